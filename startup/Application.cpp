@@ -17,7 +17,7 @@
 // Of Xlib, whose header takes names such as Font and Bool.
 extern "C" int (*XSetIOErrorHandler (int (*handler) (void* display))) (void* display);
 
-// Xlib ends the process behind this call, wherever the threads are.
+// Xlib ends the process when this returns, whatever the other threads do.
 static int endWithoutDisplay (void*)
 {
     constexpr unsigned deadlineSeconds = 10;
@@ -25,7 +25,7 @@ static int endWithoutDisplay (void*)
     if (begun.test_and_set())
         for (;;)
             pause();                                   // the first one ends the process
-    std::signal (SIGALRM, [] (int) { std::abort(); }); // which stops the machine at the least
+    std::signal (SIGALRM, [] (int) { std::abort(); }); // which at least stops the machine
     alarm (deadlineSeconds);
     Globals().EndWithoutDisplay();
     _exit (1);
@@ -86,7 +86,7 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
             [] (const juce::StringArray& received)
             {
                 const auto command = CommandLineRequest (received).command;
-                if (TextWord::OnlyStops (command)) // waits for nobody
+                if (TextWord::OnlyStops (command)) // waits for no other thread
                     return Globals().commands->ExecuteTextCommand (command);
                 juce::MessageManager::callAsync (
                     [text = received.joinIntoString (argumentEnd), permission = Permission()]

@@ -317,7 +317,7 @@ bool ExprLink::WhileWaiting()
         globals.motionEngine->WhileWaiting();
     else if (manager != nullptr && manager->isThisTheMessageThread())
     {
-        const Permission::Scope operators; // what the operator does meanwhile is his own
+        const Permission::Scope operators; // presses meanwhile get permissions of their own
         if (! juce::MessageManager::getInstance()->runDispatchLoopUntil (1))
             return false; // the application is asked to end
     }
@@ -388,7 +388,7 @@ POSITION ExprLink::ToWork (const POSITION& machine)
 template <typename Result>
 Result ExprLink::Ask (std::function<Result (CommandsCls&)> function)
 {
-    Kestrovan::ExpressionUtils::Wait wait (*this, Permission()); // an output is also switched behind a stop
+    Kestrovan::ExpressionUtils::Wait wait (*this, Permission()); // outputs may be switched after a stop, too
     return MessageThread::Ask ([&all = globals, function] { return function (*all.commands); }, wait.GetStop())
         .value_or (Result());
 }

@@ -36,7 +36,7 @@ public:
     WindowValues GetWindowValues() override;
     void TellOperator (const std::string& text) override;
 
-    // Takes over what has waited for the end of a run.
+    // Stores the steps per unit that were set during a run.
     void StoreStepsPerUnit();
 
 private:
@@ -150,7 +150,8 @@ public:
     int GetMidiInController (int controller) override;
 
 private:
-    // Commands are the message thread's. Who waits for it goes on polling, and gives up when the machine is stopped.
+    // Runs the function on the message thread, where commands belong. The caller goes on polling meanwhile, and gives up when the
+    // machine is stopped.
     template <typename Result>
     Result Ask (std::function<Result (CommandsCls&)> function);
 

@@ -41,7 +41,7 @@ public:
     void SetSpindleRamp (double rpmPerMs);
     /** Plugged out, or switched off. */
     void SetSilent (bool on);
-    /** Until somebody asks the silent device for something. */
+    /** Until a request comes to the silent device. */
     void WaitUntilAsked();
     /** Its power fails for a moment: it has forgotten everything. */
     void LosePower();

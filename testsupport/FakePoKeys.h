@@ -22,7 +22,7 @@ public:
         uint8_t type = Pk57Cnc;
         uint32_t serial = 12345;
         uint8_t version = 0x43, revision = 7;
-        bool older = false; // tells its type not
+        bool older = false; // doesn't tell its type
         std::string name;
         std::vector<uint8_t> discovery; // its answer to who is there
 

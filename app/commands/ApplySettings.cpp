@@ -132,7 +132,7 @@ void applyToView (Comp_OpenGL& view, bool sceneChanged)
         view.RecreateContext();
 }
 
-// The controller takes over what it is told through its buffer.
+// Settings reach the controller through its buffer: waits until it has taken them all.
 void waitForController()
 {
     auto& machine = *Globals().machineState;

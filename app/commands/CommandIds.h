@@ -2,7 +2,7 @@
 
 #include "app/commands/CommandItem.h"
 
-// The commands that code refers to. CommandTable.cpp has a row for each there is, and says what it does.
+// The commands that code refers to by name. CommandTable.cpp has a row for every command, and says what it does.
 namespace Command
 {
 // File
@@ -56,7 +56,7 @@ constexpr CommandID operatorMenu = 967, operatorAxisToZero = 968, operatorAxisTo
 
 // Help and Jog
 constexpr CommandID checkForUpdates = 990, jogMenu = 994, setJogSpeed = 996;
-constexpr CommandID firstJog = 1001, firstStep = 1027, lastJog = 1052; // from firstStep on one step each
+constexpr CommandID firstJog = 1001, firstStep = 1027, lastJog = 1052; // jogs while held; from firstStep on single steps
 
 constexpr CommandID last = 1055;
 
@@ -65,7 +65,7 @@ constexpr bool isStop (CommandID id)
     return id == emergencyStop || id == stop;
 }
 
-constexpr bool mayStop (CommandID id) // or release what it has stopped
+constexpr bool mayStop (CommandID id) // or release what was stopped
 {
     return isStop (id) || id == pauseOrGoOn;
 }

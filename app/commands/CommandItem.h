@@ -12,7 +12,7 @@ constexpr CommandID commandCount = 1058;
 struct CommandItemStruct
 {
     CommandItemStruct() = default;
-    CommandItemStruct (const CommandItemStruct&) = delete; // the source pointers lead into the record
+    CommandItemStruct (const CommandItemStruct&) = delete; // enabledSource and checkedSource may point into the record
     CommandItemStruct& operator= (const CommandItemStruct&) = delete;
 
     // Derives the display name from the path and the language, and the shortcut text from key and alias. False for a null
@@ -29,14 +29,14 @@ struct CommandItemStruct
     bool checked = false;
     const bool* checkedSource = &checked;
     uint64_t key = 0;     // modifier flags in the upper 32 bits, key code in the lower ones
-    juce::String mdiText; // upper case: typed behind "/" in the MDI line it runs the command
+    juce::String mdiText; // upper case: typed after "/" in the MDI line it runs the command
     uint32_t flags = 0;   // controller inputs that trigger it
 };
 
 // File-safe name of the command's path: "File/Open ..." gives "File.Open_...".
 juce::String MakeLegalFileName (const CommandItemStruct& item);
 
-// Arguments of one execution. Handed to one of the asynchronous operations it belongs to them.
+// Arguments of one execution. The functions of CommandsCls that end in ASync delete the record that they are given.
 struct CommandArgsStruct
 {
     enum Kind

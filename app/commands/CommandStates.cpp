@@ -19,7 +19,7 @@ Interpreter::ModalStateCls& modal()
     return Globals().program->state;
 }
 
-// Where the machine is.
+// The mode at the machine's position, not at the line that was read last.
 template <typename Member>
 auto modalValue (Member member)
 {

@@ -13,7 +13,7 @@ struct CommandRow
     CommandID first, last;
     const char* path;
     int parent;
-    State state; // null: keeps its flags
+    State state; // null: enabled and checked stay as they are
     Run run;     // any function; null: a sub-menu ("@"), or a command that is never enabled
     uint64_t key = 0;
     uint32_t flags = 0;
@@ -21,8 +21,8 @@ struct CommandRow
     juce::String PathOf (CommandID id) const;
 };
 
-// All commands. Their rows name functions of the windows, so the table lies in ui/commands; startup/ hands it over before
-// anybody asks for one.
+// All commands. Their rows name functions of the windows, so the table lies in ui/commands; startup/ hands it over before the
+// first command is looked up.
 void setCommandRows (const std::vector<CommandRow>& rows);
 const std::vector<CommandRow>& commandRows();
 // Null for ids without a command.
@@ -45,7 +45,7 @@ struct CommandConditions
     int abortState;
 };
 
-// Rules of their own.
+// Values for the column `state` that are more than one condition.
 namespace CommandState
 {
 using Rule = void (const CommandConditions&, CommandItemStruct&);
@@ -89,8 +89,8 @@ int asResult (Arguments&&... arguments)
     }
 }
 
-// A member of CommandsCls, or a function in a file of its own that takes nothing, or the commands first. Either may also take
-// the command's number, its arguments, or both.
+// The handler is a member of CommandsCls, or a free function whose first parameter is the CommandsCls. Either may also take the
+// command's number, its arguments, or both. A free function may also take nothing.
 template <auto handler>
 int Call (CommandsCls& commands, CommandID id, CommandArgsStruct* args)
 {
@@ -129,7 +129,7 @@ int Script (CommandsCls& commands, CommandID id, CommandArgsStruct*)
     return started ? 1 : 0;
 }
 
-// Sub-menus whose argument chooses an axis: its member's script runs.
+// For a sub-menu whose argument chooses an axis: runs the script of that axis's command.
 int RunMember (CommandsCls& commands, CommandID parent, const CommandArgsStruct* args, int firstAxis, int lastAxis, bool reload);
 
 template <bool reload>
@@ -141,6 +141,6 @@ int AxisScript (CommandsCls& commands, CommandID id, CommandArgsStruct* args)
 int UnwindScript (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
 int ToggleMotors (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
 int Nothing (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
-// Values to read, axes that move while their key is held, and sub-menus whose path lacks the "@": a click does nothing.
+// A click does nothing: for commands that show a value or jog while a key is held, and sub-menus whose path lacks the "@".
 int Passive (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
 }

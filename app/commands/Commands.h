@@ -43,7 +43,7 @@ public:
     CommandID GetCommandIdFromMdi (const std::wstring& text) const; // upper case
     CommandID GetCommandIdFromMdi (const std::string& text) const;
     CommandID GetCommandIdFromKey (uint64_t key) const;
-    void ReadKeyFile(); // keys, aliases and inputs of all commands; they count after the next IndexShortcuts
+    void ReadKeyFile(); // keys, aliases and inputs of all commands; in force after the next IndexShortcuts
     void IndexShortcuts();
     bool UpdateCommandTexts (CommandItemStruct* item);
     void SetCommandText (CommandID id, const juce::String& text);
@@ -56,8 +56,8 @@ public:
     // Execution
     int ExecuteCommand (CommandID id, CommandArgsStruct* args = nullptr);
     int CommandSwitch (CommandID id, CommandArgsStruct* args);
-    // Any thread. Runs the command only when it is enabled, frees args and signals done; off the message thread it returns at
-    // once, and result and done must live until done is signalled.
+    // Any thread. Runs the command only when it is enabled, deletes args and signals done. Off the message thread it returns at
+    // once; result and done must live until done is signalled.
     void ExecuteCommandASync (CommandID id, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
     void ExecCommandFromNameASync (const std::string& name, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
     void ExecCommandFromNameASync (const std::wstring& name, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
@@ -66,12 +66,12 @@ public:
     // Any thread: refreshes the command's state, runs it when it is enabled and waits for its result. False also when the wait
     // was given up.
     bool RunCommand (CommandID id, const CommandArgsStruct* args = nullptr, const std::function<bool()>& stop = {});
-    // What a person presses, be it a button, menu, key or input, goes through these, on any thread. It counts now or never, and off
-    // the message thread they return at once.
+    // Every press of the operator comes here, be it a button, menu, key or input, on any thread. One that the message thread
+    // handles late, because the windows were held up, is dropped. Off the message thread these return at once.
     int ExecutePressed (CommandID id, CommandArgsStruct* args = nullptr);
-    int ExecutePressed (std::function<int()> run); // for what has no command
-    // Somebody has pressed a key or button of this command: what it stops, stops at once, and this gives the result. Empty for all
-    // else, and when it releases what was stopped.
+    int ExecutePressed (std::function<int()> run); // for presses that run no command
+    // The operator has pressed a key or button of this command. If it stops or pauses the machine, that happens at once, and this
+    // gives its result. Empty for all other commands, and when the press would release a pause or an emergency stop.
     std::optional<bool> RunStop (CommandID id, const CommandArgsStruct* args = nullptr);
     // Any thread. A command line in the words of the text protocol; the reply goes to standard output.
     void ExecuteTextCommand (const juce::String& text);
@@ -90,7 +90,7 @@ public:
     // Ask for the file. Its settings become those of the profile.
     bool OpenSettingsFile();
     bool SaveSettingsFileAs();
-    // What was changed in a copy of the settings, which is given as it was opened and as it is. False while something runs.
+    // Takes over what was changed between `opened` and `edited`, a copy of the settings. False while something runs.
     bool ApplyEditedSettings (const SettingsStruct& opened, const SettingsStruct& edited);
 
     // The controller, any thread
@@ -98,14 +98,14 @@ public:
     bool IsControllerReady() const;
     bool IsControllerRunning() const;
     bool IsControllerReadyForCommand() const;
-    bool IsMachineMoving() const; // or about to
+    bool IsMachineMoving() const; // axes or spindle, or a run that will go on by itself
 
     // Script files
     static juce::File GetScriptFileM (int number);
     static juce::File GetScriptFileO (int number);
     static juce::File GetScriptFile (const CommandItemStruct* item);
     static juce::String LoadScriptText (const juce::File& file);
-    // For what runs at a press, and never later: a disk that hangs doesn't answer.
+    // For scripts that run at a press. Gives up after half a second: a disk that hangs must not start the machine later.
     static juce::String LoadPressedScript (const juce::File& file, bool& answered);
     static bool SaveScriptText (const juce::File& file, const juce::String& text, bool overwrite);
     static bool OpenScriptInEditor (const juce::File& file);
@@ -124,7 +124,7 @@ public:
     static bool IsOpenableFile (const juce::File& file);
     bool OpenFileByExtension (const juce::File& file, const juce::String& text);
     bool OpenFile (const juce::File& file);
-    bool OpenForOperator (const juce::File& file); // asks for the password before other settings take its place
+    bool OpenForOperator (const juce::File& file); // asks for the password before a settings file replaces the settings
     bool OpenProgramFile (const juce::File& file);
     bool OpenCode (const juce::String& text);
     bool OpenProgramBuffer (const void* data, size_t size, const juce::String& name, int source);
@@ -144,10 +144,10 @@ public:
     // A converter runs on a thread of its own, with a handler that shows its progress and aborts it, and signals its end: 0 done,
     // 1 failed, 2 aborted. False: it did not start.
     using StartConverter = std::function<bool (Kestrovan::ThreadHandler*, Kestrovan::SignalCallback*)>;
-    // It writes the program's lines and name. The program of before is gone when this gives true.
+    // Closes the loaded program; the converter writes the lines and name of the new one. True: it has started.
     bool ImportProgram (const StartConverter& start);
     bool ImportPythonScript (const juce::File& file, const juce::String& code); // without a code the whole file runs
-    // It reads the program's lines, and replaces the target when it is done.
+    // The converter reads the program's lines, and replaces the target when it is done.
     bool ExportProgram (const juce::File& target, const StartConverter& start);
     void EndWorkers(); // of all kinds
 
@@ -366,7 +366,7 @@ public:
         void ThreadProgress_INT (double progress);
     };
 
-    // A worker has ended: a member hears of it on the message thread.
+    // Calls a member of CommandsCls on the message thread when a worker has ended.
     class EndSignal : public Kestrovan::SignalCallback
     {
     public:
@@ -382,11 +382,11 @@ public:
     std::unique_ptr<UserDefinedGenCls> userGenerators;
 
 private:
-    std::atomic<double> lastStop{-1e9}; // s; when somebody pressed a stop
-    double lastStart = -1e9;            // s; when somebody pressed Start
+    std::atomic<double> lastStop{-1e9}; // s; last press of a stop
+    double lastStart = -1e9;            // s; last press of Start
     bool updatingFirmware = false;       // the program must not end now
     std::mutex pauseLock;
-    std::string pausedBy; // the text that is evaluated again and again and has made the pause; empty: somebody else
+    std::string pausedBy; // name of the JogText that made the pause; empty: something else did
 
     class RefreshTimerCls;
 
@@ -407,7 +407,7 @@ private:
     static bool IsEditGesture(); // Ctrl and Alt are held: open the command's script instead of running it
     bool OpenScriptWindow (const CommandItemStruct* item, const UserDefinedItemStruct* entry);
     bool RunText (const juce::String& text, bool reload, bool scanSubs, const juce::String& file = {});
-    /** Tells the operator why not. With a file it is a program, not a command of his. */
+    /** Runs G-code: the program of the file, if there is one, else a command. If it can't start, the operator is told why. */
     bool StartText (const juce::String& text, std::function<void()> done, bool scanSubs, const juce::String& file = {});
     bool RunToolScript (CommandID id, int tool);
     // An immediate record; false when the controller isn't ready or the engine refuses it.

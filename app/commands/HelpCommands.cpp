@@ -78,7 +78,7 @@ bool CommandsCls::help_GCodeManual()
     return openManual ("Doc/Kestrovan_Xelto_GCode.pdf");
 }
 
-// The answer may take its time, and nobody must wait for it who could have to stop the machine.
+// The answer may take its time. The message thread must not wait for it: the operator may have to stop the machine.
 bool CommandsCls::help_CheckForUpdates()
 {
     std::thread (checkVersion, versionRequest()).detach();

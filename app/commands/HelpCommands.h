@@ -10,7 +10,7 @@ struct VersionReport
     bool isOther; // than this program: there is something to download
 };
 
-// Waits for the answer. The headers have a line each. Also the time without any progress is limited.
+// `headers`: one a line. Waits for the answer, and gives up after patienceMs without any progress.
 VersionReport askVersionServer (const juce::String& address, const juce::String& headers, int patienceMs = 10000);
 
 // status 0: there was no answer.

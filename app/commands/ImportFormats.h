@@ -6,7 +6,7 @@
 class CommandsCls;
 
 // A kind of file that a converter turns into a program. Menu, recent files, command line, a drop on the window and other programs
-// all take the same way: through its row.
+// all open such a file through its row.
 struct ImportFormat
 {
     CommandID command;
@@ -24,7 +24,7 @@ struct ExportFormat
     bool (*save) (const juce::File& target); // null: there is no converter yet
 };
 
-// Their tables lie in ui/commands, as that of the commands.
+// Their tables lie in ui/commands, as the table of commands does.
 void setFormats (const std::vector<ImportFormat>& imports, const std::vector<ExportFormat>& exports);
 
 const ImportFormat* findImportFormat (CommandID command);

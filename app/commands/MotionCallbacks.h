@@ -1,6 +1,6 @@
 #pragma once
 
-// What follows a run that a command has started. Any thread; the second also draws the program anew, because the command
-// changes positions or offsets.
+// Called on any thread when a run that a command has started has ended. The second also draws the program anew: for commands that
+// change positions or offsets.
 void _MotionEngine_CB();
 void _MotionEngine_CB_Reload();

@@ -26,7 +26,7 @@ bool isText (const CommandArgsStruct* args)
     return args != nullptr && args->kind == CommandArgsStruct::Text && ! args->text.empty();
 }
 
-// What the application makes for itself is nothing to come back to.
+// Files that the application makes for itself, which the recent files leave out.
 bool isOwnFile (const juce::String& path)
 {
     const auto profile = Globals().GetProfileFolder();
@@ -75,13 +75,13 @@ void CommandsCls::ClearProgram()
     ClearToolPath();
     program().Clear();
     changedInEditor = false;
-    // The allocator keeps most of it, and takes a while to give it back: never beside a machine that moves.
+    // The allocator keeps most of the memory. Giving it back takes a while: never do that while the machine moves.
     if (isLarge && ! IsControllerRunning())
         std::thread ([] { malloc_trim (0); }).detach();
     Globals().RefreshWindow(); // a long one takes its time to come
 }
 
-// The program of before is gone.
+// A program can't be loaded, and the one before it was closed for it: none is left.
 bool CommandsCls::LoadRefused()
 {
     ClearProgram();
@@ -401,7 +401,7 @@ bool CommandsCls::MayLoseProgram()
 {
     if (! changedInEditor || ! Globals().IsProgramLoaded())
         return true;
-    const Permission::Scope operators; // what the operator does meanwhile is his own
+    const Permission::Scope operators; // presses meanwhile get permissions of their own
     enum
     {
         Cancel,

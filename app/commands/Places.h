@@ -4,16 +4,16 @@
 
 // Places that several commands and windows offer, in machine coordinates and millimetres.
 
-// Where the camera looks while the machine stands as it does.
+// The point that the camera sees now.
 POSITION cameraPosition();
 
-// A corner of the loaded program's extents comes without the tool when its path is drawn so: this is where the machine stands
-// when the tool is there.
+// Where the machine stands when the tool is at this corner of the loaded program's extents. Depending on the settings, the
+// extents leave out the tool's offset.
 POSITION toolAtCorner (const POSITION& corner);
 
-// Tells the operator when not: offsets have changed since, and the extents are those of the old place.
+// Whether the drawn path still fits the offsets. If not, the operator is told to redraw the program.
 bool isPathCurrent();
 
-// The tool at the end of the selected line: an axis that the program has not named by then stays where it is. Invalid without
-// a known place.
+// Where the machine stands at the end of the selected line. An axis that the program has not named by then stays where it is now.
+// Invalid when no place is known.
 POSITION selectedLinePosition();

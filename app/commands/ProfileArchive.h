@@ -9,7 +9,7 @@ class CommandsCls;
 // The operator's choice; no file when he cancels.
 juce::File askForArchive (CommandsCls& commands, bool save);
 
-// Lets the zip builder read a program's text. The program keeps the text: the builder deletes only this.
+// Lets the zip builder read a program's text. The builder deletes this stream, not the text.
 class ZipInputStream : public juce::InputStream
 {
 public:
@@ -24,5 +24,5 @@ public:
 
 private:
     Kestrovan::ReadBufferStream* source;
-    bool ended = false; // it gave nothing more
+    bool ended = false; // the source has no more text
 };

@@ -54,7 +54,7 @@ bool CommandsCls::PopTransformUndo()
     return true;
 }
 
-// Behind each change of the program's way to the machine.
+// To be called after each change of how the program is mapped to the machine.
 void CommandsCls::RedrawTransformed()
 {
     program().state.MachineToWork();
@@ -80,7 +80,7 @@ void CommandsCls::program_Undo()
         RedrawTransformed();
 }
 
-// A second time ends it.
+// The same choice again ends the copying.
 void CommandsCls::CopyAxes (int wanted)
 {
     if (IsControllerRunning() || ! GetCommand (Command::firstAxisCopy - 1 + wanted)->enabled)

@@ -39,7 +39,7 @@ juce::File fileOf (const CommandArgsStruct* args)
 }
 }
 
-// A run that neither pauses nor waits for an answer goes on by itself.
+// A run moves the machine unless it pauses or waits for an answer.
 bool CommandsCls::IsMachineMoving() const
 {
     auto& globals = Globals();
@@ -50,9 +50,10 @@ bool CommandsCls::IsMachineMoving() const
            (IsControllerReady() && (! waits || ! machine.IsBufferEmpty() || machine.GetSpindleDir() != 0));
 }
 
-// ---- What a person presses ----
+// ---- What the operator presses ----
 
-// The same key releases a pause or an emergency stop. Who presses it again and again wants the machine to stay where it is.
+// The key that pauses also resumes, and that of the emergency stop also releases it. Pressed again at once it doesn't: the
+// operator wants the machine to stay where it is.
 std::optional<bool> CommandsCls::RunStop (CommandID id, const CommandArgsStruct* args)
 {
     const bool releases = isNumber (args) && args->value <= 0.0;
@@ -95,7 +96,7 @@ int CommandsCls::ExecutePressed (std::function<int()> run)
     return juce::MessageManager::callAsync (press);
 }
 
-// Start also is the OK of what a program asks, for who stands at a pendant.
+// At a pendant, Start is also the OK button of a question that a program asks.
 int CommandsCls::RunPressed (CommandID id, CommandArgsStruct* args)
 {
     auto& globals = Globals();
@@ -120,29 +121,29 @@ int CommandsCls::RunPressed (CommandID id, CommandArgsStruct* args)
         }
     }
 
-    // The commands check their own conditions, but none of them counts on a worker that has the program.
+    // The commands check their own conditions, but none of them checks whether a worker uses the program.
     RefreshCommand (id);
     const auto* item = GetCommand (id);
     if (item == nullptr || ! (item->enabled || globals.IsUIReady()))
         return 0;
     const int done = ExecuteCommand (id, args);
-    const bool hasKeys = juce::Component::getCurrentlyFocusedComponent() != nullptr; // and no other program
+    const bool hasKeys = juce::Component::getCurrentlyFocusedComponent() != nullptr; // this program has the keyboard
     if (done != 0 && id == Command::start && ui != nullptr && hasKeys)
-        ui->TakeFocus(); // he has done with typing, and the next key may have to pause
+        ui->TakeFocus(); // the typing is over, and the next key may have to pause
     const bool setsZero = id >= Command::machinePositionMenu && item->path.contains ("To Zero");
     if (setsZero)
         globals.SetStatusText (done == 0 && IsControllerRunning() ? Translate ("The axes still move: no zero was set.") : juce::String());
     return done;
 }
 
-// The machine stops first; whatever else works gives up after it. Who was stopped himself may still
-// stop, but release nothing.
+// The machine stops first, then workers and scripts give up. A caller that was stopped itself may still stop, but release
+// nothing.
 bool CommandsCls::machine_SetEStop (bool on)
 {
     if (! on && (MessageThread::MustGiveUp() || ! Permission::Current().Holds()))
         return false;
     if (on)
-        Permission::Stop(); // also when one is in force: whoever was about to release it has asked before
+        Permission::Stop(); // also when one is in force: it cancels a release that was asked for before
     const bool done = Globals().machineState->CtrlEStop (on);
     if (on)
         threadHandler.Abort();
@@ -152,7 +153,7 @@ bool CommandsCls::machine_SetEStop (bool on)
 
 bool CommandsCls::machine_EStop (CommandArgsStruct* args)
 {
-    // What is no number must never release the stop.
+    // An argument that is no number must never release the stop.
     if (isNumber (args))
         return machine_SetEStop (! (args->value <= 0.0));
     return machine_SetEStop (Globals().motionEngine->GetAbortState() <= RunStateCls::Stopped);
@@ -176,7 +177,7 @@ bool CommandsCls::machine_Stop()
 {
     auto& engine = *Globals().motionEngine;
     const bool effective = ! engine.IsRunIdle() && engine.GetAbortState() <= RunStateCls::ResumeRequested;
-    return engine.RequestStop() && effective; // without a run it still holds for what is about to start
+    return engine.RequestStop() && effective; // without a run it still cancels what is about to start
 }
 
 bool CommandsCls::ChangePause (bool pause)
@@ -193,8 +194,8 @@ bool CommandsCls::ChangePause (bool pause)
     return done;
 }
 
-// A text that is evaluated again and again tells of a lever, perhaps. It goes on only from the pause that it has made itself:
-// neither from a halt nor from somebody else's pause.
+// A #Loop line or a device's statement may follow a lever that pauses and resumes. It ends only the pause that it has made
+// itself, neither a halt nor any other pause.
 bool CommandsCls::MayEndPause()
 {
     const auto* text = JogText::Current();

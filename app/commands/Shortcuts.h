@@ -12,13 +12,13 @@ struct ShortcutItemStruct
     uint64_t key = 0;
     juce::String mdiText;
     uint32_t pin = 0;
-    // Another command has the same: it is not saved.
+    // Another command has the same binding, so this one is not saved.
     bool keyConflict = false, mdiConflict = false, pinConflict = false;
 };
 
-// All that can be bound there, in the order of the menus.
+// All commands that can have shortcuts, in the order of the menus.
 std::vector<ShortcutItemStruct> listShortcuts();
 
-// Writes the key file when something has changed, and then the commands take the bindings over. False when it can't be written.
-// Commands that the list leaves out keep theirs.
+// Writes the key file when something has changed, and puts the bindings in force. False when the file can't be written. Commands
+// that the list leaves out keep theirs.
 bool saveShortcuts (const std::vector<ShortcutItemStruct>& shortcuts);

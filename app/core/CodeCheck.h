@@ -4,8 +4,7 @@
 #include <memory>
 #include <string>
 
-// Looks for the first error of a program on a worker, as a preview does: nothing moves, and its limits end endless loops.
-// Message thread.
+// Message thread. Interprets a program on a worker to find its first error. Nothing moves, and endless loops are ended.
 class CodeCheck
 {
 public:

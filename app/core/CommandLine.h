@@ -6,7 +6,7 @@ struct CommandLineRequest
     explicit CommandLineRequest (const juce::StringArray& arguments);
 
     juce::File programFile;
-    juce::String missingFile; // what looks like a path, and is none
+    juce::String missingFile; // an argument that looks like a path, but there is no such file
     juce::String command;
 };
 

@@ -83,7 +83,7 @@ public:
 
     LanguageCls language;
 
-    // Shared pointers, because they make do with a declaration of what they own. Those of parts that are not there are null.
+    // Shared pointers, because a forward declaration is enough for them. Null: there is no such part now.
     std::shared_ptr<MachineStateCls> machineState;
     std::shared_ptr<Interpreter::ProgramCls> program;
     std::shared_ptr<CommandsCls> commands;

@@ -12,7 +12,7 @@ bool isMessageThread()
 }
 }
 
-// Counted at once and until the user has answered, or until it turns out that the box can't be shown any more.
+// Counts the box from now on, until the operator has answered or it turns out that the box can't be shown any more.
 std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                                             std::function<void()> answered)
 {
@@ -35,7 +35,7 @@ std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const
 void MessagesCls::ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                                const std::function<bool()>& stop, bool takesAlong)
 {
-    const Permission::Scope operators; // what the operator does meanwhile is his own
+    const Permission::Scope operators; // presses meanwhile get permissions of their own
     if (isMessageThread() && ! stop)
     {
         ++openQuestions;
@@ -59,7 +59,7 @@ void MessagesCls::WaitForBox (juce::MessageBoxIconType icon, const juce::String&
     };
     if (! MessageThread::Run (std::move (open), stop))
         return;
-    const bool dispatches = isMessageThread(); // `stop` does it there
+    const bool dispatches = isMessageThread(); // the message thread goes on working in `stop`
     while (! answered->wait (dispatches ? 0 : 10) && ! MessageThread::MustGiveUp() && ! (stop && stop()))
         ;
     if (takesAlong && ! answered->wait (0))

@@ -11,13 +11,13 @@ class MessagesCls
 public:
     virtual ~MessagesCls() = default;
 
-    // Returns when the user has closed the box, when the application ends or, off the message thread, when stop says so.
-    // Hold no lock that the message thread needs. Whoever asks only for himself takes the box along when he gives up.
+    // Returns when the operator has closed the box, when the application ends, or when `stop` gives true. Hold no lock that the
+    // message thread needs. takesAlong: the box closes when the caller gives up.
     void ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                       const std::function<bool()>& stop = {}, bool takesAlong = false);
     void ShowMessageTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text);
 
-    // Off the message thread without an event: returns at once. With one: as ShowMessage, and signals it.
+    // Off the message thread and without an event it returns at once. Else it waits as ShowMessage does, and signals the event.
     void ShowMessageAsync (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                            juce::WaitableEvent* closed);
     void ShowMessageAsyncTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
@@ -25,7 +25,7 @@ public:
     // Never waits, whatever the thread.
     void PostWarning (const juce::String& text);
     int GetOpenMessageBoxCount() const { return openQuestions + openNotes; }
-    /** For which somebody waits. */
+    /** Boxes whose answer a caller waits for. */
     int GetOpenQuestionCount() const { return openQuestions; }
 
     // These do nothing while there is no window. Off the message thread they return at once.

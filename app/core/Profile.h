@@ -52,6 +52,6 @@ private:
     void LoadKinematics();
 
     SettingsStruct& settings;
-    bool unreadable = false; // the settings file is, and there is no copy of it yet
+    bool unreadable = false; // the settings file can't be read, and there is no copy of it yet
     juce::String settingsNotice;
 };

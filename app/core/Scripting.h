@@ -49,8 +49,8 @@ public:
                                       Kestrovan::SignalCallback* signal) = 0;
 };
 
-// The file of a setting, which may lie in the profile's folder. The default names a version that the system may not have: then
-// the one it has.
+// The path of the library that the setting names, which may lie in the profile's folder. If that is the default and this system
+// lacks it, the version that the system has.
 juce::String FindPythonLibrary (const juce::String& setting);
 
 class PluginServices

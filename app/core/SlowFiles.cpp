@@ -48,7 +48,7 @@ void askFiles (std::function<void()> question, std::function<void()> answered)
 bool mayExist (const juce::File& file)
 {
     static std::mutex lock;
-    static std::set<juce::String> taken; // guarded by lock: these are taken to exist without a question
+    static std::set<juce::String> taken; // guarded by lock: paths that are being asked for, and count as existing
     const auto path = file.getFullPathName();
     {
         const std::lock_guard<std::mutex> guard (lock);

@@ -4,7 +4,7 @@
 
 #include <functional>
 
-// A share that hangs holds up whoever asks it for a file, for minutes. So a thread of its own asks.
+// A network share that hangs blocks each access to its files for minutes. So these ask on a thread of their own.
 
 /** Runs the question on a thread, and `answered` on the message thread: at once when it ends within half a second, else later. */
 void askFiles (std::function<void()> question, std::function<void()> answered);

@@ -126,7 +126,7 @@ uint32_t StateManagerCls::Look::Rising (uint32_t current)
     return current & ~std::exchange (previous, current);
 }
 
-// A stop works whatever else rises, jogs or asks. Each press counts once, whoever sees it first.
+// Stops work whatever other inputs, jogs or questions there are. Several threads look for them, but each press counts once.
 void StateManagerCls::HandleStops()
 {
     auto& globals = Globals();
@@ -153,7 +153,7 @@ void StateManagerCls::HandleStops()
         if (! first)
             globals.commands->ExecutePressed (id);
         else if (id == emergencyStop)
-            globals.commands->machine_SetEStop (true); // nobody has pressed it: it must not release
+            globals.commands->machine_SetEStop (true); // active from the start, not pressed now: it must not release
         else if (id == stop)
             globals.commands->RunStop (id);
 }
@@ -171,7 +171,7 @@ void StateManagerCls::HandleInputs()
             continue;
         const bool first = ! word.others.known;
         const uint32_t rising = word.others.Rising (readWord (machine, i));
-        // A pin that was high before anybody watched it must not start anything.
+        // A pin that was already high at the first look must not start anything.
         if (first || Globals().jogDevice->IsJogging())
             continue;
         const auto found = word.commands.find (rising);

@@ -24,8 +24,8 @@ public:
     bool IsRunning() const { return isTimerRunning(); }
     void timerCallback() override;
 
-    // Stops and pauses that an input asks for, after every report of the controller, on any thread: a button is pressed for some
-    // milliseconds only, and the windows may be busy.
+    // Carries out the stops and pauses that an input asks for. Called after every report of the controller, on any thread: a
+    // button may be pressed for some milliseconds only, while the windows are busy.
     void HandleStops();
 
     void AddUIState (UIState* state);
@@ -40,8 +40,8 @@ public:
 
     void LoadEventExpressions();
 
-    // Work that evaluates expressions of buttons and panels. One of them may dispatch messages while it waits: false, and nothing
-    // done, when other such work is under way.
+    // Runs work that evaluates expressions of buttons and panels. One of them may dispatch messages while it waits, and so lead
+    // here again: then nothing is done, and the result is false.
     bool RunAlone (const std::function<void()>& work);
 
     ExprEventsCls events;
@@ -50,13 +50,13 @@ public:
 private:
     std::optional<WindowBeat> beat;
 
-    // A look at the pins of one word.
+    // Finds the pins of one word that have gone high since the last look.
     struct Look
     {
         uint32_t Rising (uint32_t current);
 
         uint32_t previous = 0;
-        bool known = false; // false: the next one only tells which pins are high already
+        bool known = false; // false: the next look only tells which pins are high already
     };
     struct InputWord
     {

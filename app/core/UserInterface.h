@@ -19,7 +19,7 @@ public:
     virtual void Refresh() = 0;
     virtual void UpdateSettings() = 0;
     virtual void SavePlacement() = 0;
-    // The operator wants to end the program: asks him about text that he has typed, behind the stop of a machine that runs.
+    // The operator wants to end the program: stops a machine that runs, then asks about text that was typed and not saved.
     virtual bool Leave() { return false; }
 
     // Buttons of a command, 0 for all.
@@ -27,7 +27,7 @@ public:
     virtual bool AnyToolWindowOpen() const { return false; }
     virtual bool MayOpenWindow (int /*command*/) const { return false; } // the command's window, or it may come to the front
     virtual bool OpenEdit() { return false; }                            // the program editor
-    // The script editor, for a command or else for a file of the user's.
+    // The script editor, for a command or else for one of the user's own scripts.
     virtual bool OpenScript (const CommandItemStruct*, const UserDefinedItemStruct*) { return false; }
 
     virtual bool OpenLog() { return false; } // the system report
@@ -37,7 +37,7 @@ public:
     // The keyboard
     virtual void TakeFocus() {}
     virtual void PressKey (const juce::KeyPress&) {}    // what it means in the main window
-    virtual void WindowOpens (juce::Component&) {} // a box or menu: its first key may already stop the machine
+    virtual void WindowOpens (juce::Component&) {} // a box or menu: a key must be able to stop the machine there, too
 
     virtual void UpdateTexts() {} // another language
     virtual void ControllerChanged() {}

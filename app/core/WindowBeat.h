@@ -3,8 +3,8 @@
 #include <juce_events/juce_events.h>
 
 /**
-    Tells whether the windows were held up. What somebody pressed meanwhile reaches them late, and he doesn't expect any more that
-    something begins. While one lives, a timer ticks on the message thread.
+    Tells whether the windows were held up. A press that was made meanwhile reaches them late, when the operator doesn't expect it
+    to start anything any more. While one lives, a timer ticks on the message thread.
 */
 class WindowBeat : private juce::Timer
 {

@@ -195,7 +195,7 @@ const char* const measure = R"(
   O<st> endif
 )";
 
-// Behind it the caller's offsets are in force, but neither his modes nor his matrix: the way back is given without them.
+// After this the caller's offsets are in force, but not the caller's modes or matrix: the way back is written without them.
 const char* const enableToolOffset = R"(
   O<toen> if [#<_tc_tooloff_en>]
     M72

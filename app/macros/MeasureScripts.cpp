@@ -61,7 +61,7 @@ const Text selectEdge = select ("orient", {{0, 1}, {0, -1}, {1, 1}, {1, -1}});
 const Text selectCorner = select ("corner", {{0, 1}, {1, -1}, {0, -1}, {1, 1}});
 const Text selectAxis = select ("orient", {{0, 0}, {1, 0}});
 
-// What measures has modes of its own. Its report is for the operator's.
+// A measuring program has modes of its own. Its report needs those of the operator, which this restores.
 const Text reporting = "M72\n";
 
 const Text offsetLines = ";$<cmd_setworkoffset> (uncomment this line to set work offset automatically)\n"

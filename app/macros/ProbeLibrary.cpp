@@ -124,9 +124,9 @@ Text argumentList (const Text&)
     return text + "M99\n";
 }
 
-// The reports count in the modes in which they are called: the operator's, behind an M72 of what has measured. An offset takes
-// over the way from the program's zero to the measured place, scaled and turned as the program is. Where his Z leans against the
-// machine's, X and Y of a place depend on a height that nobody has measured.
+// Reports count in the modes in which they are called: the operator's, after the M72 of the measuring program. An offset takes
+// over the way from the program's zero to the measured place, scaled and turned as the program is. Where the program's Z is
+// tilted against the machine's, X and Y of a place depend on a height that was not measured.
 const Text tilt = R"(#<lean> = [ABS[#<_trans_a2>] + ABS[#<_trans_b2>] + ABS[#<_trans_c0>] + ABS[#<_trans_c1>]]
 #<tilted> = [[#<_trans_en> AND [#<lean> GT 0.000001]] OR [[#<_axisrot_ang> NE 0] AND [#<_plane> NE 17]]]
 )";

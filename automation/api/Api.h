@@ -220,7 +220,7 @@ extern "C"
     void LineListFree (LineList* list);
     bool LineListClear (LineList* list);
     int LineListCount (LineList* list);       // -1 without a list
-    bool LineListAddAllowed (LineList* list); // not behind what a file has filled
+    bool LineListAddAllowed (LineList* list); // false after lines were loaded from a file
     bool LineListAdd (LineList* list, const char* line);
     bool LineListAddW (LineList* list, const wchar_t* line);
     char* LineListGet (LineList* list, int index);

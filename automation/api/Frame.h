@@ -12,7 +12,7 @@ inline bool isUp()
     return Globals().uiUp;
 }
 
-// On the message thread, where the application may have gone meanwhile. The function owns what it uses.
+// Runs the function on the message thread; `failure` when the application has ended by then. The function must own what it uses.
 template <typename Result, typename Function>
 Result ask (Result failure, Function function)
 {
@@ -25,7 +25,7 @@ Result ask (Result failure, Function function)
 bool run (CommandID id);
 bool run (CommandID id, const CommandArgsStruct& arguments);
 
-// What a caller passes on; no text is an empty one.
+// A text that a caller passes on; null counts as an empty one.
 inline const char* given (const char* text)
 {
     return text != nullptr ? text : "";

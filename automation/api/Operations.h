@@ -7,9 +7,9 @@
 //
 // Narrow texts are UTF-8, those of the operations that end in W have 32-bit characters. No text may be null.
 
-// Work on windows and every command runs on the message thread, and other callers wait for it. What is given up meanwhile
-// (MessageThread::GiveUpWhen) fails, and never runs when it has not begun. What has begun goes on: who gives a start up must
-// stop the machine once more.
+// Work on windows and every command runs on the message thread, and other callers wait for it. When a caller gives up
+// (MessageThread::GiveUpWhen), the operation fails, and never runs if it has not begun. If it has begun it goes on: a caller that
+// gives up a start must stop the machine once more.
 
 // ---- The application ----
 
@@ -42,7 +42,7 @@ bool API_SetProgress (double progress);
 bool API_SetStatus (const char* text);
 bool API_SetStatusW (const wchar_t* text);
 
-// Messages and prints read 1024 bytes of a narrow text. Async: returns before the box is closed, but for the message thread.
+// Messages and prints read 1024 bytes of a narrow text. Async: returns before the box is closed, except on the message thread.
 bool API_Msg (const char* text);
 bool API_MsgW (const wchar_t* text);
 bool API_MsgAsync (const char* text);

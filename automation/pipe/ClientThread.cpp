@@ -64,7 +64,7 @@ void ClientThread::run()
     EndJog();
 }
 
-// False when there is none.
+// False when there is no request.
 bool ClientThread::RunNext()
 {
     PipeRequest request;

@@ -3,7 +3,8 @@
 #include "automation/pipe/TextPipe.h"
 #include "core/Clock.h"
 
-// A request goes out at once, whoever waits for what: a stop acts now, and a release is never older than a stop that came first.
+// A request is sent at once, even while other clients wait: a stop must act now, and a release that waited could undo a later
+// stop.
 std::string PipeTransact (const std::string& request, bool wantReply)
 {
     constexpr int patienceMs = 10000, sliceMs = 50;

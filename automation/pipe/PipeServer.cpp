@@ -36,7 +36,8 @@ void NamedPipeReaderCls::run()
     double lastPiece = 0; // ms
     while (! threadShouldExit())
     {
-        // What is read now may have waited since now: a release undoes no emergency stop that has come meanwhile.
+        // The permission is older than any request read below: a release must not undo an emergency stop that came while it
+        // waited.
         const Permission::Scope scope{Permission()};
         const double now = Clock::Milliseconds();
         const bool works = plainWriters.GetDelay() > 0, isAnswered = SendWaiting();
@@ -51,7 +52,7 @@ void NamedPipeReaderCls::run()
             EndText();
 
         if (plainWriters.GetDelay() > DeadMansHandle::longestSilence)
-            plainWriters.EndJog(); // nobody would hear them let go
+            plainWriters.EndJog(); // the request that ends the jog would wait, too
         for (auto client = clients.begin(); client != clients.end();)
             client = client->second->isThreadRunning() ? std::next (client) : clients.erase (client);
     }
@@ -76,7 +77,7 @@ void NamedPipeReaderCls::Receive (const std::string& data)
     if (! pipe.HasReader())
     {
         const std::lock_guard<std::mutex> guard (replyLock);
-        replies.clear(); // nobody has read them, and whoever asks now would take them for his own
+        replies.clear(); // nobody has read them, and the next client would take them for its own
     }
     size_t begin = 0;
     for (auto end = data.find ('\n'); end != std::string::npos; begin = end + 1, end = data.find ('\n', begin))
@@ -84,7 +85,7 @@ void NamedPipeReaderCls::Receive (const std::string& data)
     unfinished += data.substr (begin);
 }
 
-// A line that is no request goes on with the text before it.
+// A line that is no request belongs to the text before it.
 void NamedPipeReaderCls::AddLine (const juce::String& line)
 {
     const auto stop = line.trimEnd(); // some terminals end a line with one more character
@@ -101,7 +102,7 @@ void NamedPipeReaderCls::AddLine (const juce::String& line)
         TakeText();
 }
 
-// Nothing has come for a while. A text whose last line has no end may lack more than that, but a stop always counts.
+// Nothing has come for a while. If the last line has no end, the text may be cut off and is dropped, but a stop always counts.
 void NamedPipeReaderCls::EndText()
 {
     const auto rest = juceStringFromStdString (std::exchange (unfinished, {}));
@@ -153,7 +154,7 @@ void NamedPipeReaderCls::Answer (const PipeRequest& request)
     }
 }
 
-// False when some still wait: their client may not have opened the file yet.
+// False when replies still wait: their client may not have opened the file yet.
 bool NamedPipeReaderCls::SendWaiting()
 {
     const std::lock_guard<std::mutex> guard (replyLock);

@@ -32,7 +32,7 @@ std::string replyPath (int process, int number)
     return replyPath() + std::to_string (process) + "-" + std::to_string (number);
 }
 
-// Who can open the files drives the machine, so they belong to this user alone.
+// Whoever can open the files can drive the machine, so they belong to this user alone.
 int openFifo (const std::string& path, int mode)
 {
     const int file = open (path.c_str(), mode | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
@@ -45,7 +45,7 @@ int openFifo (const std::string& path, int mode)
     return -1;
 }
 
-// Who serves has locked it. Others may hold it open for reading, too.
+// The instance that serves holds a lock on the file. Others may have it open for reading, too.
 bool isServed (const std::string& path)
 {
     const int file = openFifo (path, O_WRONLY);
@@ -94,7 +94,7 @@ private:
 };
 }
 
-// Of clients that were killed while nobody served them.
+// Reply files of clients that were killed while no instance served them.
 static void removeLeftFiles()
 {
     const juce::File common (juceStringFromStdString (replyPath()));
@@ -115,7 +115,7 @@ bool TextPipe::Serve (bool apart)
     serves = true;
     input = openFifo (unlocked, O_RDWR); // stays open when a client leaves
     if (apart)
-        flock (input, LOCK_EX | LOCK_NB); // in front of all clients, who would hold it until they have their answers
+        flock (input, LOCK_EX | LOCK_NB); // before any client, which would hold the lock until it has its answer
     std::rename (unlocked.c_str(), path.c_str());
     output = OpenOutput();
     return IsOpen();
@@ -166,7 +166,7 @@ bool TextPipe::MayWaitApart() const
     return flock (output, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
 }
 
-// In front of the request: the file's process and number, and how long the request is.
+// A request whose reply goes to a file of its own begins with this mark, the file's process and number, and the request's length.
 static constexpr char apartMark = '\2';
 
 std::string TextPipe::WaitApart (const std::string& request)
@@ -195,7 +195,7 @@ bool TextPipe::Accept (std::string& data, std::string& request)
         client = process;
         data.erase (begin, text + size - begin);
         const auto path = replyPath (process, number);
-        output = openFifo (path, O_WRONLY); // not when he has gone
+        output = openFifo (path, O_WRONLY); // fails when the client has gone
         unlink (path.c_str());
         return true;
     }
@@ -231,6 +231,6 @@ void TextPipe::DropUnread()
         return;
     if (ioctl (output, FIONREAD, &unread) != 0 || unread == 0)
         return;
-    close (output); // the last one who holds the file takes its content away
+    close (output); // closing the last handle discards what nobody has read
     output = OpenOutput();
 }

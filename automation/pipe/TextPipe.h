@@ -18,20 +18,21 @@ public:
     void Close();
     bool IsOpen() const { return input >= 0 && output >= 0; }
 
-    // All that waits there; empty when nothing came in time.
+    // All that can be read; empty when nothing came in time.
     std::string Read (int milliseconds);
-    // All of the text or nothing, at once. False when the other side has no room, or nobody reads there.
+    // Writes all of the text at once, or nothing. False when the other side has no room, or nobody reads there.
     bool Write (const std::string& text);
     bool HasReader() const;
 
-    // Replies name nobody, so "Kestrovan_out" is for one client at a time, such as a shell. Who can, waits in a file of his own.
+    // A reply doesn't say which client it is for, so "Kestrovan_out" serves one client at a time, such as a shell. A client that
+    // can makes a file of its own for its reply. True: the instance that serves allows that.
     bool MayWaitApart() const;
-    // Gives the request as it has to be sent then.
+    // Makes that file, and gives the request as it has to be sent then.
     std::string WaitApart (const std::string& request);
-    // For who serves: takes the first such request out of what was read, and opens that file.
+    // For the instance that serves: takes the first such request out of what was read, and opens the client's file.
     bool Accept (std::string& data, std::string& request);
     int GetClient() const { return client; } // the process that has sent it
-    // The next client must not take an old reply for its own.
+    // Removes replies that nobody has read: the next client must not take one for its own.
     void DropUnread();
 
 private:
@@ -41,6 +42,6 @@ private:
     int input = -1;
     int output = -1;
     bool serves = false;
-    std::string ownPath; // of who waits apart
+    std::string ownPath; // the client's own reply file
     int client = 0;
 };

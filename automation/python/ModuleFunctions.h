@@ -108,7 +108,7 @@ inline PyObject* none()
     return PythonRef::Share (py._Py_NoneStruct).Release();
 }
 
-/** What the function does for a script, and gives to it. */
+/** Calls the function without Python's lock, and gives its result to the script. */
 template <typename Function>
 PyObject* callOutside (Function function)
 {
@@ -150,7 +150,7 @@ PyObject* call (PyObject* self, PyObject* arguments)
     return ModuleFunction<function>::Call (self, arguments);
 }
 
-/** Of what may set the machine in motion: a stop that the script didn't ask for interrupts it here. */
+/** For functions that may set the machine in motion: after a stop that the script didn't ask for, they interrupt it. */
 template <auto function>
 PyObject* start (PyObject* self, PyObject* arguments)
 {

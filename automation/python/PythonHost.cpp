@@ -239,7 +239,7 @@ bool PythonCls::Execute (const PythonScript& script, const std::shared_ptr<Scrip
 {
     CountRun (1);
     bool done = false;
-    if (state == Opened) // looked at only now: whoever closes waits for what has been counted
+    if (state == Opened) // checked after the script was counted: Close waits for all that are
     {
         const PythonLock lock;
         const ScriptRun::Scope ofThread (run);
@@ -295,8 +295,8 @@ bool PythonCls::RunBeside (const PythonScript& script, ThreadHandler* handler, S
                         });
 }
 
-// A script of its own thread: who waits for it has other work to do meanwhile, and gives up when the program ends. Only for a
-// script that runs another one somebody waits already.
+// Runs the script on a thread of its own, because the caller's thread has other work to do meanwhile, and gives up when the
+// program ends. A script that runs another one has such a thread already.
 bool PythonCls::RunAndWait (const PythonScript& script, ScriptResultStruct* result)
 {
     if (! IsAvailable() || ! script.CanRun())

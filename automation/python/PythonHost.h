@@ -25,7 +25,7 @@ class ExprServices;
 class PythonCls : public PythonServices
 {
 public:
-    /** Who runs a script on the message thread or the engine's thread goes on with that thread's work through the services. */
+    /** While a script runs for the message thread or the engine's thread, `services` goes on with that thread's other work. */
     explicit PythonCls (ExpressionUtils::ExprServices& services) : services (services) {}
     ~PythonCls() override { Close(); }
 

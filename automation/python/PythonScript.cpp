@@ -123,8 +123,8 @@ juce::File getScriptFile()
     return juce::File (juce::String (path.c_str()));
 }
 
-// The names of a script stay, and with them the files that it has left open. What it has written there is read by others now. A
-// pipe could keep this thread waiting.
+// A script's names outlive it, and with them the files that it has left open. Writes out their buffers, since others may read the
+// files now. Pipes are left out: one could keep this thread waiting.
 static void writeOpenFiles()
 {
     constexpr const char* code = R"(

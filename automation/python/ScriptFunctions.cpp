@@ -57,7 +57,7 @@ std::optional<juce::String> ScriptFunctions::dlgFileOpen (const char* extension)
                     juce::String chosenExtension, filter;
                     const auto path = Globals().commands->ShowFileDialog (type, {}, false, chosenExtension, filter);
                     if (path.isNotEmpty())
-                        *script = Permission(); // whoever answers a script wants it to go on, also after a stop
+                        *script = Permission(); // an operator who answers wants the script to go on, also after a stop
                     return path;
                 });
 }

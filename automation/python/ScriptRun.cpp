@@ -30,7 +30,7 @@ PyObject* callIn (PyObject*, PyObject* given)
 PyMethodDef functions[] = {
     {"getRun", getRun, METH_VARARGS, nullptr}, {"callIn", callIn, METH_VARARGS, nullptr}, {nullptr, nullptr, 0, nullptr}};
 
-// All threads that Python starts come out of these, whoever asks for them.
+// Every thread that Python starts is made by one of the functions named here.
 constexpr const char* followThreads = R"(
 import _thread, threading
 

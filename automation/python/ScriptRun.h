@@ -10,9 +10,8 @@
 #include <memory>
 
 /**
-    One script that runs, as the operations know it that it calls. From its start to its end it works under one permission, as do
-    its threads and all who work for it: after a stop that the script hasn't made itself it starts nothing, until the operator
-    answers one of its questions by OK.
+    One script that runs. From its start to its end it has one permission, shared by its threads and all that work for it: after a
+    stop that the script hasn't made itself it starts nothing, until the operator answers one of its questions by OK.
 */
 class ScriptRun
 {
@@ -24,7 +23,7 @@ public:
 
     /** From now on a thread belongs to the run of the thread that starts it. */
     static bool FollowThreads();
-    /** The one that this thread belongs to. One that a library has made itself belongs to the last run. */
+    /** The run that this thread belongs to. A thread that a library has made itself belongs to the last run. */
     static ScriptRun& Current();
     static bool IsOfThisThread();
 
@@ -42,7 +41,7 @@ public:
         std::shared_ptr<ScriptRun> previous;
     };
 
-    /** Does what a script calls while other scripts go on. */
+    /** Calls the function without Python's lock: other scripts go on meanwhile. */
     template <typename Function>
     auto Call (Function function)
     {

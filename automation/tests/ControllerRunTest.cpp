@@ -133,7 +133,7 @@ TEST_F (ControllerRunRealTime, EveryAxisEndsOnTheProgrammedStep)
     ExpectAt (2, 5, 0);
 }
 
-// Nobody is left who could stop it.
+// Without a display nobody can stop the machine.
 TEST_F (ControllerRunRealTime, StandsStillWhenTheDisplayHasGone)
 {
     endsByItself = true;

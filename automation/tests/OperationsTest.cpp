@@ -173,7 +173,7 @@ TEST_F (OperationsTest, AHostRunsAProgram)
     EXPECT_FALSE (Ask ([] { return API_StartCode ("G0 Y5"); }) || Ask (API_Start));
     EXPECT_TRUE (Until ([] { return std::abs (API_InfoSpeed() - 300) < 30; }, 5));
 
-    // A box in front of the operator keeps nobody from stopping.
+    // An open box keeps no program from stopping the machine.
     ASSERT_TRUE (Ask ([] { return API_MsgAsync ("Look"); }));
     EXPECT_TRUE (API_IsStopEnabled() && API_IsEStopEnabled());
     EXPECT_FALSE (API_IsPauseEnabled() || API_IsOutputEnabled());
@@ -196,7 +196,7 @@ TEST_F (OperationsTest, AHostRunsAProgram)
     EXPECT_TRUE (Until ([] { return ! API_IsEStop() && API_IsIdle(); }));
 }
 
-// As an unattended cell does, which nobody helps over a message.
+// An unattended cell starts as soon as it may, and nobody is there to close a message.
 TEST_F (OperationsTest, WhoStartsAsSoonAsHeMayIsNeverRefused)
 {
     ASSERT_TRUE (Open ("G91 G0 X0.2\n"));

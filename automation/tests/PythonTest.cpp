@@ -273,7 +273,7 @@ assert gcode.lineAdd ("G1 X500") and not gcode.isReady() and not kestrovan.start
     EXPECT_TRUE (Until (API_IsIdle)) << "nobody has checked the new line";
 }
 
-// Behind the operator's stop a script starts nothing, whatever it catches, until somebody answers it.
+// After the operator's stop a script starts nothing, whatever it catches, until the operator answers one of its questions.
 TEST_F (PythonTest, AStopHoldsForWhatAScriptStarts)
 {
     const juce::String script = R"(
@@ -310,7 +310,7 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
     window()->Close (DialogOK);
     EXPECT_TRUE (Until ([] { return API_InfoMotorPosition (1) == 3; })) << "it may go on";
 
-    // Its own stop doesn't count, nor does one that is in force already.
+    // The script's own stop doesn't count, nor does a stop that is in force already.
     EXPECT_TRUE (RunScript ("kestrovan.stop(); kestrovan.estop (1); kestrovan.estop (0); kestrovan.evaluate ('stop()')\n"
                             "kestrovan.cmdExec (996); kestrovan.result (1)"))
         << Log();
@@ -321,7 +321,7 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
                             "kestrovan.startCode ('G4 P0'); kestrovan.result (2)"))
         << Log();
     EXPECT_EQ (value, 2);
-    // Nor do those of two threads at a time, and of a script that it waits for.
+    // Nor do the stops of two of its threads at a time, or of a script that it waits for.
     EXPECT_TRUE (RunScript ("def late(): kestrovan.evaluate ('sleep(0.2);stop()')\n"
                             "watcher = threading.Thread (target=late)\n"
                             "watcher.start(); time.sleep (0.1); kestrovan.stop(); watcher.join()\n"
@@ -330,7 +330,7 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
                             "kestrovan.startCode ('G4 P0'); kestrovan.result (3)"))
         << Log();
     EXPECT_EQ (value, 3);
-    // What the operator stops while it asks him for a file is his own.
+    // A stop that the operator makes while the script asks him for a file does count.
     const auto askForFile = std::exchange (fileDialog,
                                            [] (const FileQuestion&)
                                            {
@@ -364,7 +364,7 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
     }
 }
 
-// What others read there is whole when the script has ended, and the next one finds its files as they were.
+// Other programs can read all that a script has written when it has ended, and the next script finds its files still open.
 TEST_F (PythonTest, WhatAScriptHasWrittenIsInItsFiles)
 {
     const auto path = "'" + juce::String (folder.file ("parts.csv")) + "'";
@@ -375,7 +375,7 @@ TEST_F (PythonTest, WhatAScriptHasWrittenIsInItsFiles)
     EXPECT_TRUE (RunScript ("parts.close()"));
 }
 
-// However late it asks, and whoever has come since.
+// A stop also holds for a thread that asks late, after other scripts have run.
 TEST_F (PythonTest, AStopHoldsForTheThreadsThatAScriptHasStarted)
 {
     for (const bool stopped : {false, true})
@@ -401,7 +401,7 @@ TEST_F (PythonTest, AStopHoldsForTheThreadsThatAScriptHasStarted)
 
 TEST_F (PythonTest, ThreadsWaitForEachOther)
 {
-    // The one needs the message thread while that waits for the other; a command's script needs Python in turn.
+    // One script needs the message thread while that waits for the other script; a command's script needs Python in turn.
     folder.write ("profiles/Test/UserCmd/inner.py", "import kestrovan\nkestrovan.result (5)\n");
     commands().userCommands->Scan();
     ASSERT_TRUE (

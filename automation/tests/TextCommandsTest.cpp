@@ -266,7 +266,7 @@ TEST_F (TextCommandsTest, AStopPassesWhoWaits)
     EXPECT_EQ (Ask ("estop_disable\n"), "1");
 }
 
-// In whatever words, when they say nothing else.
+// A request that only stops passes those that wait, in whatever words it is said.
 TEST_F (TextCommandsTest, WhatStopsPassesWhoWaits)
 {
     commands().GetCommand (Command::stop)->mdiText = "Halt";
@@ -360,7 +360,7 @@ TEST_F (TextCommandsTest, EachGetsHisOwnReply)
         thread.join();
 }
 
-// Another one may be suspended in the middle of his request, or have left his reply behind.
+// Another client may be suspended in the middle of its request, or may not have read its reply.
 TEST_F (TextCommandsTest, WhatOthersHaveLeftHoldsUpNobodyRealTime)
 {
     TextPipe client;
@@ -394,7 +394,7 @@ TEST_F (TextCommandsTest, EachGetsHisOwnReplyToWhatIsReadLate)
         client.join();
 }
 
-// Whichever way it comes.
+// The release may come by any of these requests.
 TEST_F (TextCommandsTest, AReleaseThatIsReadLateUndoesNoLaterEmergencyStopRealTime)
 {
     for (const char* request : {"estop_disable", "estop", "cmdexec 349", "cmdexecval 349|0",
@@ -416,7 +416,7 @@ TEST_F (TextCommandsTest, AReleaseThatIsReadLateUndoesNoLaterEmergencyStopRealTi
     }
 }
 
-// The release was asked for earlier.
+// The release was asked for before the emergency stop.
 TEST_F (TextCommandsTest, ALaterEmergencyStopHolds)
 {
     EXPECT_EQ (Ask ("estop_enable\n"), "1");
@@ -494,7 +494,7 @@ TEST_F (TextCommandsTest, NobodyWaitsForAnotherClientRealTime)
     isAnsweredAtOnce ([] { return PipeTransact ("profname\n", true); });
 }
 
-// Nobody would hear that they let go.
+// The request that ends the jog would never come, or would have to wait.
 TEST_F (TextCommandsTest, AJogEndsWithItsClientAndWhenPlainWritersAreBusy)
 {
     const std::string jog = "evaluate jog(0,1,0,0)\n";

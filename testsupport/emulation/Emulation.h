@@ -10,8 +10,8 @@
 #include <unistd.h>
 #include <vector>
 
-// Emulated devices below the real libraries. The emulation must be there before the program is, so a test program that includes
-// this begins anew below it.
+// Emulated devices below the real libraries. The emulation must be loaded before the program, so a test program that includes
+// this starts itself anew with it.
 inline const bool emulated = []
 {
     const char* preloaded = std::getenv ("LD_PRELOAD");

@@ -96,7 +96,7 @@ void Comp_CoordSys::LoadFromTable (const CoordSysTable& table, bool imported)
     list.repaint();
 }
 
-// Of a system that was changed here only what is different: the rest may have been set meanwhile.
+// Takes over only the values that were changed in the window: the others may have been set meanwhile.
 static void takeChanges (CoordSysTableEntry& record, const CoordSysTableEntry& now, const CoordSysTableEntry& before)
 {
     for (int axis = 0; axis < axisCount; ++axis)

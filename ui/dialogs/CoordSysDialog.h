@@ -37,7 +37,7 @@ private:
         CoordSysTableEntry before; // in the interpreter's table, without a number when it was made here
     };
 
-    // Numbers 0 and less belong to nobody: they are neither shown nor changed.
+    // Entries with a number of 0 or less are no coordinate systems: they are neither shown nor changed.
     void LoadFromTable (const CoordSysTable& table, bool imported);
     void ApplyToTable (CoordSysTable& table) const;
     MySlider& OffsetField (int axis);

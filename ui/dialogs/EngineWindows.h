@@ -39,7 +39,7 @@ private:
     juce::String alertText;
     int alertRepeats = 0;
     bool alertWarns = false;
-    std::shared_ptr<AlertCallers> alertCallers; // of this one: it may still be closing as the next opens
+    std::shared_ptr<AlertCallers> alertCallers; // of this alert: it may still be closing when the next one opens
 
     std::unique_ptr<Comp_DlgCustom> script;
     juce::Component::SafePointer<MyDocumentWindow> scriptWindow;

@@ -12,7 +12,7 @@ using PointList = std::vector<POSITION>;
 // The points with the axes that `wanted` looks for. Nothing when the text holds anything else than comments instead.
 std::optional<PointList> readPoints (const juce::String& text, bool (POSITION::*wanted)() const);
 
-// Asks the operator for a file of points. One without any is told to him, and nothing is given.
+// Asks the operator for a file of points. If it holds none, he is told, and the result is empty.
 std::optional<PointList> loadPoints (juce::File& lastFile, bool (POSITION::*wanted)() const);
 
 PointList measuredPoints(); // with X, Y and Z, in millimetres

@@ -43,7 +43,7 @@ void Comp_Transforming::timerCallback()
         part->setEnabled (allowed);
 }
 
-// The timer may not have greyed it yet.
+// The timer may not have greyed the button yet.
 void Comp_Transforming::buttonClicked (juce::Button* button)
 {
     if (std::find (changing.begin(), changing.end(), button) == changing.end() || MayChange())

@@ -3,8 +3,8 @@
 #include "machine/Transform.h"
 #include "ui/widgets/Panels.h"
 
-// Base of the dialogs that change a program's way to the machine. While anything runs, what would change it is grey: the run
-// would go on along another path.
+// Base of the dialogs that change how the program is mapped to the machine. While anything runs, the controls that would change
+// it are grey: the run would go on along another path.
 class Comp_Transforming : public Comp_WithButtons, protected MyBaseComp::Listener, private juce::Timer
 {
 public:
@@ -20,7 +20,7 @@ protected:
     void AddButton (juce::Button& button, const juce::String& text);
     void GreyWhileRunning (juce::Component& part) { changing.push_back (&part); }
     virtual bool MayChange() const;
-    static bool IsAtRest(); // for dialogs that the conditions of commands wait for
+    static bool IsAtRest(); // for dialogs that lock the other windows, which makes uiIdle false
 
     void AddMenuItem (juce::PopupMenu& menu, const juce::String& text, bool enabled, std::function<void()> action);
     void ShowMenu (juce::PopupMenu& menu, const juce::MouseEvent& event);
@@ -32,7 +32,7 @@ private:
     std::vector<juce::Component*> changing;
 };
 
-// The transformation while a dialog tries others. Programs and commands may set it too: what they have set is theirs.
+// Lets a dialog try out transformations. When a program or command has set another one meanwhile, that one stays.
 class TransformPreview
 {
 public:

@@ -16,7 +16,7 @@
 
 namespace
 {
-// It has no name, unlike the display's.
+// The toolkit's own message queue is a socket without a name, unlike the display's.
 bool isMessageQueue (int socket)
 {
     sockaddr_un peer{};
@@ -39,7 +39,7 @@ void reportOnlyRealKeyReleases()
         XkbSetDetectableAutoRepeat (display, True, nullptr);
 }
 
-// As the toolkit makes it of a key that goes down: those of the number pad have the numbers of others.
+// The code that the toolkit gives to a pressed key. Keys of the number pad share theirs with other keys.
 static int codeOf (KeySym symbol)
 {
     if (symbol == XK_KP_Subtract)
@@ -77,7 +77,7 @@ std::vector<int> getHeldKeys()
 
 static void bringWindowsBack()
 {
-    // The toolkit has looked at them only once.
+    // The toolkit reads the list of displays only once.
     const_cast<juce::Displays&> (juce::Desktop::getInstance().getDisplays()).refresh();
     for (int i = juce::TopLevelWindow::getNumTopLevelWindows(); --i >= 0;)
     {

@@ -2,18 +2,20 @@
 
 #include <vector>
 
-// The toolkit looks for events only when the display sends something. One that came along with an answer has been read by then,
-// and would wait for the next: a click on Stop, or a closed menu that stays on the screen. Message thread, often.
+// Reads events that the toolkit has missed. It looks for events only when the display sends something, but one that came along
+// with an answer has been received already. Without this call a click on Stop would wait for the next event, or a closed menu
+// would stay on the screen. Message thread, often.
 void handleWaitingDisplayEvents();
 
-// A held key repeats. By default the display tells of a release before each press, and a jog would end and start anew.
+// A held key repeats. By default the display reports a release before each repeat, and a jog would end and start anew. After this
+// call it reports only real releases.
 void reportOnlyRealKeyReleases();
 
-// What the keys that are down now give, as the toolkit numbers them. The display is asked, since the toolkit hears of no release while
+// The keys that are down now, as the toolkit numbers them. This asks the display, since the toolkit hears of no release while
 // another program has the keyboard, and doesn't know the keys of the number pad. Message thread.
 std::vector<int> getHeldKeys();
 
-// While one lives, a display that gets smaller or goes leaves no window out of the mouse's reach.
+// While one lives, it brings windows back into view when a display gets smaller or is removed.
 class DisplayWatch
 {
 public:

@@ -22,7 +22,7 @@ CommandsCls* commands()
     return Globals().commands.get();
 }
 
-// What only shows something takes no keys.
+// A text that can't be edited takes no keys.
 bool isTextFocused()
 {
     auto* focused = juce::Component::getCurrentlyFocusedComponent();
@@ -37,7 +37,7 @@ bool areKeysTaken()
     return juce::Component::getCurrentlyModalComponent() != nullptr || isTextFocused();
 }
 
-// Escape, function keys and shortcuts are none.
+// Escape, function keys and shortcuts are no text.
 bool isText (const juce::KeyPress& key)
 {
     const auto with = key.getModifiers();
@@ -53,7 +53,7 @@ bool hasUseFor (const juce::KeyPress& key, juce::Component* origin)
     return ! isFunctionKey && (isDialog || areKeysTaken());
 }
 
-// These go a step further with each repeat of a held key. What starts, pauses or switches needs a press for each time.
+// These commands are repeated while their key is held. What starts, pauses or switches something needs a new press each time.
 bool goesOnWhileHeld (CommandID id)
 {
     constexpr std::pair<CommandID, CommandID> steps[] = {{268, 269},   // Zoom
@@ -114,7 +114,7 @@ void KeyHandler::Watch (juce::Component* component)
     watched.emplace_back (component);
 }
 
-// A window without any focus gets the key itself.
+// Windows are watched, too: one in which nothing has the focus gets the keys itself.
 void KeyHandler::UpdateState()
 {
     watched.erase (std::remove_if (watched.begin(), watched.end(), [] (const auto& place) { return place == nullptr; }),
@@ -125,7 +125,7 @@ void KeyHandler::UpdateState()
     for (int i = 0; i < desktop.getNumComponents(); ++i)
         Watch (desktop.getComponent (i));
 
-    ForgetReleasedKeys(); // a text keeps it to itself when a key goes up
+    ForgetReleasedKeys(); // a text field doesn't pass on the release of a key
     if (juce::Component::getCurrentlyModalComponent() != nullptr)
         NoteHeldKeys();
 }
@@ -155,7 +155,7 @@ bool KeyHandler::IsRepeat (int keyCode)
     return false;
 }
 
-// What is down while another window has the keys, or as the focus moves, was pressed for something else.
+// Keys that are down while another window has the keyboard, or as the focus moves, were pressed for something else.
 void KeyHandler::NoteHeldKeys()
 {
     for (const int key : heldKeys())
@@ -164,8 +164,8 @@ void KeyHandler::NoteHeldKeys()
 
 // ---- Commands ----
 
-// A stop acts in any window, box or menu. Where there is nothing to stop, the key keeps its meaning, as Escape that closes a box:
-// whoever leaves a question like that wants nothing to begin.
+// A stop acts in any window, box or menu. When there is nothing to stop, the key keeps its meaning there, such as Escape that
+// closes a box: then nothing may start either that was asked for before.
 bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
     const CommandID id = findStop (key);
@@ -182,12 +182,12 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
         return false;
     }
     const bool isRepeat = IsRepeat (key.getKeyCode());
-    if (id != pauseOrGoOn || ! isRepeat) // the key may still be held that has sent the machine on
+    if (id != pauseOrGoOn || ! isRepeat) // a held key that has just resumed the run must not pause it again
         commands()->RunStop (id);
     return true;
 }
 
-// What belongs to a text has no other effect until the typing has paused.
+// What is typed into a text runs no commands, until the typing has paused.
 bool KeyHandler::IsTyping() const
 {
     constexpr double pause = 0.7; // s
@@ -233,8 +233,8 @@ bool KeyHandler::keyStateChanged (bool isDown, juce::Component*)
 
 // ---- Jogs ----
 
-// Again and again while a jog key is held, whoever has the keyboard by now, and once when all are released. A jog only begins in the
-// main window: the display also tells of keys that are pressed in other programs.
+// Called again and again while a jog key is held, whichever window has the keyboard by now, and once when all are released. A jog
+// only begins in the main window: the display also reports keys that are pressed in other programs.
 void KeyHandler::TellJog (bool mayBegin)
 {
     constexpr int ctrl = 2, interval = 50; // ms
@@ -255,7 +255,7 @@ void KeyHandler::TellJog (bool mayBegin)
     }
 
     auto* ui = Globals().userInterface.load();
-    const bool leavesKey = ui != nullptr && ui->IsMDIFocused() && (with & ctrl) != 0; // the line does, to the main window
+    const bool leavesKey = ui != nullptr && ui->IsMDIFocused() && (with & ctrl) != 0; // with Ctrl the MDI line passes the key on
     const bool isForText = (isTextFocused() && ! leavesKey) || (isCharacter && IsTyping());
     const bool hasKeys = window.hasKeyboardFocus (true) && juce::Component::getCurrentlyModalComponent() == nullptr;
     std::array<double, axisCount> velocities{};

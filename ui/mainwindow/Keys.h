@@ -6,8 +6,8 @@
 
 #include <functional>
 
-// Turns keys into commands and tells which jog keys are held. A key that stops the machine works whatever has the focus: the listener
-// also hangs on whatever could get the key, and sees it first.
+// Turns keys into commands and tells which jog keys are held. A key that stops the machine works in every window: the handler
+// also listens to each component that could get the key, and sees it first.
 class KeyHandler : public juce::KeyListener, public UIState, private juce::FocusChangeListener, private juce::Timer
 {
 public:
@@ -18,7 +18,7 @@ public:
     bool keyStateChanged (bool isKeyDown, juce::Component* origin) override;
     void UpdateState() override; // a window may have opened without taking the focus
     void Watch (juce::Component* component);
-    void TellJog (bool mayBegin = true); // which jog keys are held; false: they were pressed for another window
+    void TellJog (bool mayBegin = true); // which jog keys are held; mayBegin false: they were pressed for another window
 
     // For tests
     std::function<std::vector<int>()> heldKeys = getHeldKeys;
@@ -34,7 +34,7 @@ private:
     void ForgetReleasedKeys();
 
     juce::Component& window;
-    std::vector<juce::Component::SafePointer<juce::Component>> watched; // have this as their key listener
-    std::vector<int> pressedKeys; // until they are let go, each is one press for its command
+    std::vector<juce::Component::SafePointer<juce::Component>> watched; // the components that have this as their key listener
+    std::vector<int> pressedKeys; // until it is let go, a key is one press for its command
     double lastTyped = -1e9;      // s
 };

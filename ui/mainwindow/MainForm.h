@@ -33,7 +33,7 @@ public:
     void ProgramCompleted();
     void ShowBubble (const juce::String& text, int x, int y, int side);
 
-    // 0 to 1; 100 while nobody knows how much is left
+    // 0 to 1; 100 while it is unknown how much is left
     double& GetProgress() { return progress; }
     Layout_Main& GetLayout() { return layout; }
     ToolWindows& GetToolWindows() { return toolWindows; }

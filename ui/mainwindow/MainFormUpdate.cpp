@@ -108,7 +108,7 @@ void MainForm::FollowLine()
 {
     auto& globals = Globals();
     if (globals.motionEngine->GetRunItemCount() != 0)
-        return; // a command of its own, whose lines are another text's
+        return; // a command runs: its lines are not those of the program
     const int line = globals.machineState->GetCurrentLine();
     if (line == reportedLine)
         return;

@@ -160,7 +160,7 @@ void Layout_Main::UpdateVisibility()
     split.SetSecondVisible (rest.IsAnyVisible());
 
     resized();
-    right.resized(); // their own sizes may be the same as before
+    right.resized(); // they don't lay out by themselves when their size stays the same
     GetMid().resized();
 }
 

@@ -236,8 +236,8 @@ void MainWindow::TypeIntoMDI (const juce::String& text)
     line.grabKeyboardFocus();
 }
 
-// The toolkit learns who had the focus only from the display, which tells it too late when a dialog opens: it would come back to
-// the component of before.
+// The toolkit learns only from the display which component had the focus. When a dialog opens that is too late, and the focus
+// would come back to the component that had it before.
 void MainWindow::TakeFocus()
 {
     grabKeyboardFocus();
@@ -292,7 +292,7 @@ bool MainWindow::Leave()
     return true;
 }
 
-// Before the next key.
+// Jog keys that are held as the focus moves were pressed for something else: they begin no jog.
 void MainWindow::focusOfChildComponentChanged (FocusChangeType type)
 {
     DocumentWindow::focusOfChildComponentChanged (type);

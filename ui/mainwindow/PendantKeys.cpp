@@ -92,7 +92,7 @@ void PendantKeys::Press (int keyWord, bool late)
     auto& commands = *Globals().commands;
     const auto bound = Find (keyWord);
     const CommandID boundCommand = bound != nullptr && bound->kind == ToolbarCommand ? bound->id : 0;
-    // Where the windows can't do what the key is bound to, it means what is printed on it.
+    // While the windows can't run what the key is bound to, the key does what is printed on it.
     const bool isBound = bound != nullptr && (isStop (boundCommand) || Globals().IsUIReady());
     const CommandID command = isBound ? boundCommand : getOwnCommand (keyWord);
 
@@ -100,7 +100,7 @@ void PendantKeys::Press (int keyWord, bool late)
     {
         const Permission pressed;
         if (late)
-            Permission::Stop(); // so it may stop, and release nothing
+            Permission::Stop(); // then the expression may stop, but release nothing
         const Permission::Scope scope (pressed);
         runStopExpression (stop);
     }

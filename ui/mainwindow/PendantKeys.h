@@ -16,8 +16,8 @@ public:
     ~PendantKeys();
 
     void Load (const juce::File& file); // any thread
-    // The pendant's thread: nothing here waits. One key's work at a time; until it has ended, only stops are obeyed.
-    // A key that comes late only stops: nobody expects a start any more, or the release of an emergency stop.
+    // Called on the pendant's thread, and never waits. Of the scripts that keys are bound to, one runs at a time; one that only
+    // stops the machine acts at once. late: the key only stops, as the operator expects no start or release from it any more.
     void Press (int keyWord, bool late = false);
     bool IsWorking() const { return worker.isThreadRunning(); }
     void End(); // ends what a key has started

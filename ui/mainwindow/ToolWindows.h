@@ -25,7 +25,7 @@ public:
     // At once, or when the operator agrees to lose what he has typed in the editors.
     void WhenWorkMayGo (std::function<void()> then) const;
 
-    void OpenLastPanes(); // the tabs of before the last end
+    void OpenLastPanes(); // those that were tabs when the program last ended
     void StorePlacements() const;
 
 private:

@@ -24,7 +24,7 @@ protected:
     explicit Comp_ValueIO (int bitCount = 0);
 
     virtual void ShowValues() = 0; // the machine is connected
-    virtual void PlaceLeds() {}    // the own ones
+    virtual void PlaceLeds() {}    // those in `leds`
 
     void ShowBits (uint32_t word);
     Comp_LED& AddLed (const juce::String& text);
@@ -36,7 +36,7 @@ protected:
     int rowSize;
     int top = margin; // of the first line of lamps
     Comp_LEDArr bits;
-    std::vector<std::unique_ptr<Comp_LED>> leds; // the own ones; null is a gap
+    std::vector<std::unique_ptr<Comp_LED>> leds; // beside those in `bits`; null is a gap
 
 private:
     void Arrange (bool captionAbove);

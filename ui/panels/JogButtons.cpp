@@ -144,7 +144,7 @@ void Comp_JogButton::AddLetter (int axis, juce::Rectangle<int> bounds, juce::Jus
     parts.push_back (std::move (label));
 }
 
-// A button that is gone gets no release.
+// A deleted button reports no release.
 Comp_JogButtons::~Comp_JogButtons()
 {
     held = nullptr;
@@ -198,7 +198,7 @@ void Comp_JogButtons::resized()
         });
 }
 
-// One that is held goes down again each time that the pointer comes back to it: only a press jogs, and once.
+// A held button goes down again each time the pointer comes back to it: only the press itself jogs.
 void Comp_JogButtons::mouseDown (const juce::MouseEvent& event)
 {
     const auto* arrow = dynamic_cast<const Comp_JogDrawableButton*> (event.eventComponent);
@@ -213,7 +213,7 @@ void Comp_JogButtons::buttonStateChanged (juce::Button* button)
         Tell();
 }
 
-// Again and again while a button is held. The release may have gone elsewhere, so the display is asked.
+// Called again and again while a button is held. Its release may have gone to another window, so the display is asked.
 void Comp_JogButtons::Tell()
 {
     constexpr int interval = 50; // ms

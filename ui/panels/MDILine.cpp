@@ -218,8 +218,8 @@ void Comp_MDI::RunCommand (const juce::String& text, CommandID id)
         AddToHistory (text, id);
 }
 
-// The lines are looked through on a worker: an endless loop in them must not hold up the Stop button. They start only when
-// nobody has stopped the machine since they were typed.
+// A worker looks through the lines first: an endless loop in them must not hold up the Stop button. They don't start when the
+// machine was stopped after they were typed.
 void Comp_MDI::CheckCode (const juce::String& text)
 {
     auto& engine = *Globals().motionEngine;

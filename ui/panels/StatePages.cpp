@@ -44,7 +44,7 @@ void Comp_StatePanels::LayOut (int width)
 
 void Comp_StatePanels::UpdateState()
 {
-    const SafePointer<Component> alive (this); // an expression that waits lets the window work
+    const SafePointer<Component> alive (this); // while an expression waits, this may be deleted
     for (size_t i = 0; alive != nullptr && i < rows.size(); ++i)
         if (rows[i] != nullptr)
             rows[i]->UpdateState();

@@ -22,7 +22,7 @@ private:
     std::vector<std::unique_ptr<Comp_Base>> rows; // null is a separator
 };
 
-// For a row that needs another height now; nothing when it stands elsewhere.
+// Lays out the state page of a row whose height has changed. Does nothing for a row that stands elsewhere.
 void layOutPageOf (Comp_Base& row);
 
 // The active codes

@@ -278,7 +278,7 @@ void Comp_ValueExpr::UpdateState()
         return;
 
     Kestrovan::ExpressionUtils::SilentCallback silent;
-    const SafePointer<Comp_ValueExpr> alive (this); // an expression that waits lets the window work
+    const SafePointer<Comp_ValueExpr> alive (this); // while an expression waits, this may be deleted
     const auto text = expression;
     double result = 0;
     const bool done = Globals().evaluator->Evaluate (*text, result, &silent);

@@ -7,7 +7,7 @@
 
 namespace
 {
-// Without the link nobody could switch it off.
+// Without the link nothing could switch it off.
 bool isSomethingOn()
 {
     auto& machine = *Globals().machineState;

@@ -3,8 +3,8 @@
 #include "devices/discovery/ControllerList.h"
 #include "ui/widgets/FieldBase.h"
 
-// The controllers found so far. Their devices are free for the search as long as the list exists: the machine's own link is
-// closed and opened again. While something is switched on the link stays, and nothing is looked for.
+// The controllers found so far. While the list exists, the machine's own link is closed, so that the search can use every device.
+// But while something is switched on, the link stays and nothing is looked for.
 class MyControllerScan : public MyBaseComp, public juce::Component, private juce::ListBoxModel, private juce::Timer
 {
 public:

@@ -325,7 +325,7 @@ SettingsPageRow& Form_SettingsBase::Triple (Row& row, int column, const char* ca
     const auto name = juce::String::charToString (letter) + ":";
     row.Width (106).Caption (*caption != 0 ? Translated (caption) + ":   " + name : name);
     if (column < 2)
-        row.widget->SetUnitsText ({}); // there is room for one behind the last
+        row.widget->SetUnitsText ({}); // there is room for one after the last field
     const int x = 24 + 130 * column;
     return column == 0 ? row.Indent (x) : row.Beside (x);
 }

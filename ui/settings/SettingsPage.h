@@ -114,7 +114,7 @@ protected:
     MyLabel& Label (const juce::String& text);
     MyLabel& Label (const juce::String& text, const juce::Font& font);
     Row& Number (const char* caption, SettingField field, const NumberRange& range, const ShownUnit& unit = {});
-    // Nothing but a typed 0 leads to 0 or below, and that only where the range begins with it.
+    // Only a typed 0 leads to 0, and only where the range begins with it.
     Row& Positive (const char* caption, SettingField field, const NumberRange& range, const ShownUnit& unit);
     Row& Choice (const char* caption, SettingField field, const Choices& choices);
     Row& Options (const char* caption, SettingField field, const std::vector<const char*>& items, int itemWidth = 110);

@@ -3,8 +3,8 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 /**
-    Nobody has read a question that has only just opened by itself: its OK button is grey until the question has been in front for
-    0.7 s without a key. Whoever answers OK, by a key, a pendant or an input, presses this button. Cancel always works.
+    For a question that opens by itself: its OK button is grey until the question has been in front for 0.7 s without a key, so
+    that the operator has read it. An OK by key, pendant or input presses this button, too. Cancel always works.
 */
 class AnswerDelay : private juce::KeyListener, private juce::Timer
 {

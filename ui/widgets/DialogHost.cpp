@@ -67,7 +67,7 @@ void MyDocumentWindow::StorePosition()
     Settings().displayDlgY = bounds.getY() + bounds.getHeight() / 2;
 }
 
-// Often called by a button inside: the window must outlive the click. The modal state's callback is posted first.
+// Often called by a button in the window, which must outlive the click. The callback of the modal state is posted first.
 void MyDocumentWindow::Close (int result)
 {
     if (closing)
@@ -215,7 +215,7 @@ juce::String Form_Comp::GetTitle() const
 
 // ---- Focus ----
 
-// They had the keys as another one opened, the latest behind.
+// The windows that lost the focus when another one opened, the latest last.
 static std::vector<juce::Component::SafePointer<juce::Component>> covered;
 
 static void takeFocusFromOthers()
@@ -229,7 +229,7 @@ static void takeFocusFromOthers()
         std::remove_if (covered.begin(), covered.end(), [=] (const auto& each) { return each == nullptr || each == window; }),
         covered.end());
     covered.emplace_back (window);
-    peer->handleFocusLoss(); // it keeps the field; the display would tell it too late, when another window has the keys
+    peer->handleFocusLoss(); // the window remembers its field; the display would report the loss too late
 }
 
 static void returnFocus (const juce::Component& closed)

@@ -28,7 +28,7 @@ public:
 
     static void CloseAll(); // before the look and feel goes
     static bool IsAnyOpen();
-    // Keeps the window of this command from opening, or is that window itself. Null: it may open.
+    // The open window that keeps the window of this command from opening, or that window itself. Null: it may open.
     static MyDocumentWindow* FindInTheWay (juce::CommandID command = 0);
 
     juce::CommandID command = 0; // that opens it
@@ -78,22 +78,22 @@ struct DialogOptions
     std::function<void (MyDocumentWindow&)> beforeShown; // for other limits or another size
 };
 
-// To be asked before a window of the operator's opens. False: what is in its way has come to the front instead.
+// Call this before opening a window that the operator asked for. False: another one is in its way, and has come to the front.
 bool makeWay (juce::CommandID command = 0);
 // Whether the window of this command can open now, or come to the front.
 bool mayOpenWindow (juce::CommandID command);
 
-// Before the window is shown, or the window manager may put it behind the parent.
+// Call this before the window is shown: otherwise the window manager may put it behind the parent.
 void keepAbove (const juce::Component& window, const juce::Component& parent);
-// For one that blocks the others: nobody would see what does.
+// For a window that blocks the others: it must not be hidden behind one of them.
 void keepAboveAll (const juce::Component& window);
 
-// A window that has just been shown or hidden, before the toolkit moves the keys: the field that had them gets them back, also
-// when windows that lie above each other close in another order.
+// Call this when a window has just been shown or hidden, before the toolkit moves the focus: the field that had it gets it back,
+// also when windows close in another order than they were opened.
 void passFocus (const juce::Component& window);
 
-// Without a compositing manager the display shows black where a window is transparent: the window loses what lies outside. mask:
-// in pixels of the display, with one piece in each row.
+// Without a compositing manager the display shows black where a window is transparent, so this cuts the window to its outline.
+// mask: in pixels of the display, with one piece in each row.
 void cutToOutline (const juce::Component& window, const juce::Image& mask);
 
 // Shows a panel in a window of its own, named after the panel's title. The window deletes itself when it closes.

@@ -24,7 +24,7 @@ public:
     ~Comp_Base() override = default;
 
     virtual void WindowShown() {}         // the window around it has become visible
-    virtual void UpdateSettings();        // new colours: those that were taken from the settings follow them
+    virtual void UpdateSettings();        // new settings: colours that came from the settings change with them
     virtual void ApplyDefaultCaption() {} // another language
     virtual void WhenWorkMayGo (std::function<void()> then) { then(); } // at once, or when the user agrees to lose what was typed
     void UpdateState() override {}
@@ -160,5 +160,5 @@ private:
 double mmToDisplayUnits (double mm);
 double displayUnitsToMm (double value);
 juce::String displayUnitsText();
-// Of a field with this interval in millimetres. An inch is so long that it needs another decimal, up to four.
+// The interval in inches of a field with this interval in millimetres: with one more decimal, up to four.
 double intervalInInches (double interval);

@@ -303,7 +303,7 @@ void MySliderBase::valueChanged (juce::Value& changed)
         Apply (GetValue());
 }
 
-// NaN when it is none, also in part. The field's own units may stand behind it.
+// NaN when any part of the text is no number. The field's own units may follow it.
 double MySliderBase::GetValueFromText (const juce::String& text)
 {
     auto typed = text.trim();

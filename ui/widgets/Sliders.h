@@ -39,8 +39,8 @@ public:
     void AddListener (Listener* newListener);
     void RemoveListener (Listener* oldListener);
 
-    // What would end at 0 or below changes nothing. Where the range begins with 0, that stands for something else, such as no
-    // limit: whoever means it types it.
+    // Steps and drags that would end at 0 or below change nothing. Where the range begins with 0, a 0 stands for something else,
+    // such as no limit: it has to be typed.
     void SetPositive() { positive = true; }
     void SetNotifyOnRelease (bool onRelease) { notifyOnRelease = onRelease; }
     void SetAllowExpressions (bool allow) { allowExpressions = allow; }

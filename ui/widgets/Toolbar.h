@@ -84,7 +84,7 @@ public:
     void SetParam (const std::string& text) { param = text; }
 
     void UpdateState() override;
-    // Null for none. The record is the button's own: hand a copy to whoever frees it.
+    // Null for none. The record stays the button's own: give a copy to a function that deletes it.
     virtual CommandArgsStruct* GetCommandArgs();
     virtual void SetValueText (const std::string& text);
 
@@ -139,11 +139,11 @@ private:
     std::vector<std::string> menuTexts, menuValues;
 };
 
-// The expression that a button or key with a text of its own runs when all that it does is stop the machine, or release it, be it
-// written as a script; else nothing.
+// A button or key may run a text of its own. If that does nothing but stop the machine, or release it, this gives it as an
+// expression, even if it was written as a script; else an empty text.
 std::string getStopExpression (int kind, std::string code);
 
-// On any thread, as it waits for none.
+// Any thread: it waits for no other one.
 void runStopExpression (const std::string& expression);
 
 // A toolbar button that stops the machine, or something in one.

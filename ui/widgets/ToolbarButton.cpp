@@ -117,7 +117,7 @@ bool MyToolbarButton::Test (StateExpression& expression, const char* title, bool
     SilentCallback callback;
     double result = 0;
     std::string error;
-    const SafePointer<juce::Component> alive (this); // an expression that waits lets the window work
+    const SafePointer<juce::Component> alive (this); // while an expression waits, this may be deleted
     const auto own = expression;
     if (Globals().evaluator->Execute (*own.parsed, result, error, &callback))
         return std::abs (result) >= 1e-13;
@@ -142,7 +142,7 @@ void MyToolbarButton::UpdateState()
         setEnabled (enable);
 }
 
-// The same button releases an emergency stop, and its own value may say so.
+// The same button also releases an emergency stop, and its own value may ask for that.
 bool MyToolbarButton::WouldStop()
 {
     if (! isStopButton (this) || commandId != Command::emergencyStop)
@@ -152,8 +152,8 @@ bool MyToolbarButton::WouldStop()
            (value == nullptr || value->kind != CommandArgsStruct::Value || ! (value->value <= 0.0));
 }
 
-// What a button shows is a moment old, so the command is asked for its state as it is pressed. A button with a condition of its own
-// obeys that. A stop acts as its button goes down.
+// What a button shows is a moment old. So the press always reaches the command, which checks its state itself. A button with a
+// condition of its own obeys that. A stop acts as its button goes down.
 void MyToolbarButton::mouseDown (const juce::MouseEvent& event)
 {
     if (kind == ToolbarCommand && enableExpr.text.empty())

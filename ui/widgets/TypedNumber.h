@@ -5,14 +5,14 @@
 
 #include <limits>
 
-// A comma is a point. One that begins an expression would begin a name.
+// A comma counts as a decimal point. ".5" becomes "0.5": a point at the begin of an expression would begin a name.
 inline juce::String withDecimalPoint (const juce::String& typed)
 {
     const auto text = typed.replaceCharacter (',', '.');
     return text.startsWithChar ('.') && juce::CharacterFunctions::isDigit (text[1]) ? "0" + text : text;
 }
 
-// What somebody has typed counts as a whole: NaN when any of it doesn't belong to the number.
+// The whole text must be a number, else the result is NaN.
 inline double typedNumber (const juce::String& text)
 {
     auto number = withDecimalPoint (text.trim());
@@ -23,7 +23,7 @@ inline double typedNumber (const juce::String& text)
                                                                                      : std::numeric_limits<double>::quiet_NaN();
 }
 
-// The same where an expression may stand for the number. Several of them are no number.
+// The same, but an expression may stand for the number. Several expressions are no number.
 inline double typedNumber (const juce::String& text, Kestrovan::ExpressionUtils::Evaluator& evaluator)
 {
     const auto expression = withDecimalPoint (text.trim());

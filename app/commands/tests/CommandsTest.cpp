@@ -84,7 +84,7 @@ TEST_F (CommandsTest, WhatNobodyCarriesOutIsEnabledNowhere)
         EXPECT_TRUE (commands().GetCommand (id)->enabled) << id;
 }
 
-// Whoever has changed them: the command, another settings file or a program.
+// The mark of a command changes with its setting, whether the command, another settings file or a program has changed it.
 TEST_F (CommandsTest, MarksFollowTheSettings)
 {
     auto& s = Settings();
@@ -241,7 +241,7 @@ TEST_F (CommandsTest, SpindleCoolantAndOutputs)
     EXPECT_FALSE (Run (400, CommandArgsStruct::WithValue (std::nan (""))));
 }
 
-// A tap that squeals on the bottom of its hole is where somebody presses the button.
+// The operator may press a spindle button when a tap squeals at the bottom of its hole.
 TEST_F (CommandsTest, WhileATapIsInWorkTheSpindlesButtonsOnlySwitchItOff)
 {
     constexpr CommandID start = 350, pause = 352;
@@ -261,7 +261,7 @@ TEST_F (CommandsTest, WhileATapIsInWorkTheSpindlesButtonsOnlySwitchItOff)
     EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == 0; }));
 }
 
-// From a button, and from a program, whose thread waits for the window's.
+// Expressions run on the message thread, as from a button, and on the thread of a program, which waits for the message thread.
 TEST_F (CommandsTest, ExpressionsRunCommandsAndTheMachine)
 {
     const auto value = [] (const std::string& text)
@@ -298,7 +298,7 @@ TEST_F (CommandsTest, ExpressionsRunCommandsAndTheMachine)
     EXPECT_TRUE (Until ([] { return machine().GetOutputs() == 4; }));
     ASSERT_TRUE (UntilIdle());
 
-    // A program computes with the place that it has reached, not with the machine's, which follows.
+    // A program computes with the place that it has reached, not with the machine's position, which follows later.
     ASSERT_TRUE (Load ("G21 G90 G0 X0 Y0\nG68 X0 Y0 R-90\nG1 Y30 F1500\n#1=expr[seen=tomachine(0,0)]\nG1 Y0\nG69\nM30\n"));
     value ("seen = 0");
     ASSERT_TRUE (Until ([] { return Run (350); }));

@@ -210,7 +210,7 @@ TEST_F (FilesTest, DamagedEntriesOfAnArchiveAreNamedAndTheOthersCome)
     EXPECT_EQ (Settings().units, 1);
 }
 
-// Not only after the next start: with the inputs of the profile before, a stop button may do nothing.
+// The inputs count at once, not only after the next start: with those of the old profile, a stop button may do nothing.
 TEST_F (FilesTest, AnImportedProfileCountsAtOnce)
 {
     const juce::File archive (folder.file ("a.zip"));
@@ -299,7 +299,7 @@ TEST_F (FilesTest, SettingsAreSavedUnderANameAndOpenedForGood)
     EXPECT_FALSE (commands().SaveSettingsFileAs() || commands().OpenSettingsFile());
 }
 
-// Whoever opens other settings gets past the password, so he has to know it.
+// Opening other settings would get past the password, so it is asked for first.
 TEST_F (FilesTest, APersonNeedsThePasswordForOtherSettings)
 {
     const juce::File other (folder.write ("other.settings", "<Settings><units>1</units></Settings>"));

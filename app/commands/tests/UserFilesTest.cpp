@@ -97,7 +97,8 @@ TEST_F (UserFilesTest, ExpressionsOfTheOperatorWatch)
     EXPECT_EQ (Count ("|!Abort"), 1);
 }
 
-// A switch that is held, and who waits for the machine to be free.
+// A #Loop line may start the program while a switch is held, or whenever the machine is free. After a halt or a stop it needs a
+// new press.
 TEST_F (UserFilesTest, WhatTheLoopStartsGoesOnBehindNoStop)
 {
     const auto isRunning = [] { return engine().GetRunMode() == RunStateCls::ProgramRunning && ! engine().CanResume(); };
@@ -131,7 +132,7 @@ TEST_F (UserFilesTest, WhatTheLoopStartsGoesOnBehindNoStop)
     events.Clear();
 }
 
-// As a feed hold at the door: by its place, and by what has changed.
+// A lever that pauses, like a feed hold at a door: one #Loop line goes by its position, the other by its changes.
 TEST_F (UserFilesTest, ALeverOfTheLoopEndsOnlyItsOwnPause)
 {
     const auto canResume = [] { return engine().CanResume(); };
@@ -184,7 +185,7 @@ TEST_F (UserFilesTest, ALeverOfTheLoopEndsOnlyItsOwnPause)
     events.Clear();
 }
 
-// As of a door, or of an emergency stop that latches.
+// The switch may be that of a door, or an emergency stop that latches.
 TEST_F (UserFilesTest, WhatTheLoopStopsStaysSoWhileItsSwitchIsOn)
 {
     auto& events = Globals().stateManager->events;
@@ -238,7 +239,7 @@ TEST_F (UserFilesTest, AJogOfTheLoopLastsAsLongAsItIsAskedFor)
     }
 }
 
-// It reads 0 then, far from its rest.
+// A device that is silent reads 0, which is far from the stick's rest position.
 TEST_F (UserFilesTest, AStickThatIsSilentMovesNothingByTheLoop)
 {
     auto& events = Globals().stateManager->events;
@@ -276,7 +277,7 @@ TEST_F (UserFilesTest, WhatADamagedFileHasLostRunsForNoOtherEvent)
     EXPECT_EQ (Count ("Expr.txt is damaged"), told + 1);
 }
 
-// An expression of a panel that waits lets messages through, but no other look at the panels: it would wait there again.
+// An expression of a panel that waits dispatches messages. No other refresh may begin then: it would wait there again.
 TEST_F (UserFilesTest, NoRefreshBeginsInsideAnother)
 {
     struct Panel : UIState

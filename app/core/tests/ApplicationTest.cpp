@@ -194,7 +194,7 @@ TEST (Instance, ALaterStartHandsItsArgumentsOver)
     const auto place = folder.file ("Fräse");
     std::filesystem::create_directory (place);
     setenv ("TMPDIR", place.c_str(), 1);
-    // Somebody else's lock is none.
+    // A lock file of another user doesn't count.
     const auto lock0 = place + "/xelto-" + std::to_string (getuid()) + ".lock";
     close (open (lock0.c_str(), O_CREAT | O_RDWR, 0666));
     if (getuid() != 0 || chown (lock0.c_str(), 1, 1) != 0)

@@ -85,7 +85,7 @@ TEST_F (InputsTest, AStopWorksBesideOtherPinsAndOpenDialogs)
     fileDialog = ask;
 }
 
-// Somebody hits the button for an instant while the windows are busy.
+// The operator hits the button for an instant while the windows are busy.
 TEST_F (InputsTest, AnEmergencyStopCountsOnceThoughNoWindowSeesIt)
 {
     Bind (1, 349);

@@ -182,7 +182,7 @@ TEST (SettingsFile, CutsLongTexts)
     EXPECT_EQ (std::wcslen (test.settings.description), 259u);
 }
 
-// It holds the machine's data, which nobody has elsewhere.
+// The file holds the machine's data, of which there may be no other copy.
 TEST (SettingsFile, KeepsAnUnreadableFile)
 {
     TestProfile test;
@@ -216,7 +216,7 @@ TEST (SettingsFile, IsWholeOrUnreadable)
         EXPECT_FALSE (SettingsUtilsCls().LoadText ("<Settings>" + text + "</Settings>")) << text;
 }
 
-// Each of these ended the program, or never came to an end.
+// Each of these files ended the program or held it up for ever.
 TEST (SettingsFile, MayComeFromAnybody)
 {
     const auto document = [] (const juce::String& entities)

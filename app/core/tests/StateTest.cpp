@@ -47,7 +47,7 @@ TEST_F (StateTest, NewStepsPerUnitMoveNoMotor)
     EXPECT_EQ (machine().GetStatus().motorSteps[0], steps);
 }
 
-// Else the operator would see a line that does nothing, and the next one start from the wrong place.
+// Otherwise the operator would see a line that does nothing, and the next one would start from the wrong place.
 TEST_F (StateTest, AMoveNeedsTheOffsetsOfItsAxes)
 {
     ASSERT_TRUE (RunCode ("G21 G90 G0 X1 Y1"));

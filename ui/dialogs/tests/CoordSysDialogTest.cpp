@@ -95,7 +95,7 @@ TEST_F (CoordSysDialogTest, WaitsForTheEndOfARun)
     EXPECT_NE (Table().Find (7), nullptr);
 }
 
-// Nothing keeps a pendant or a program from zeroing an axis while the window is open.
+// While the window is open, a pendant or a program can still zero an axis.
 TEST_F (CoordSysDialogTest, WritesOnlyWhatWasChangedHere)
 {
     for (const int number : {1, 3, 4})

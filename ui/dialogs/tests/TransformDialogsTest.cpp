@@ -232,7 +232,7 @@ TEST_F (TransformDialogsTest, TheToolFollowsAMeasuredSurface)
     EXPECT_TRUE (Until ([] { return Globals().IsUIReady(); }));
 }
 
-// Scripts and other programs read it at rest too, not only behind the next run.
+// Scripts and other programs read the new position at once, not only after the next run.
 TEST_F (TransformDialogsTest, WhoChangesAnOffsetChangesTheWorkPosition)
 {
     Settings().uiAutoRedraw1 = 0;

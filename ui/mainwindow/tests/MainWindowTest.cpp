@@ -16,7 +16,7 @@
 
 namespace
 {
-// Without a display: the toolkit makes its connection anew for those who have one.
+// These tests need no display. The toolkit connects anew for those that do.
 class PanelManagerTest : public testing::Test
 {
     juce::ScopedJuceInitialiser_GUI gui;
@@ -306,7 +306,7 @@ TEST_F (MainWindowTest, ASmallerDisplayLeavesNoWindowOutOfReach)
     TestDisplay::Resize (1600, 1000);
 }
 
-// As the window manager is told: it may put others behind one that fills the display.
+// A window manager may put other windows behind one that fills the display, unless it knows which window stands on which.
 TEST_F (MainWindowTest, WhatBlocksTheOthersStandsAboveThemAll)
 {
     const auto standsOn = [] (const juce::Component* upper, const juce::Component* lower)
@@ -331,7 +331,7 @@ TEST_F (MainWindowTest, WhatBlocksTheOthersStandsAboveThemAll)
     EXPECT_TRUE (standsOn (Box(), below));
 }
 
-// Nobody has read a question that has only just opened, or that a note above it has covered until now.
+// The operator has not read a question that has only just opened, or that a note above it has covered until now.
 TEST_F (MainWindowTest, AQuestionWaitsUntilNobodyHasPressedAKeyForAMoment)
 {
     constexpr double delay = 0.7;
@@ -890,7 +890,7 @@ TEST_F (StopKeys, TheSpindleCanBeSwitchedOffBehindAQuestionAndTurnsAgainWithTheA
     }
 }
 
-// Who wants to be rid of a note presses twice, or holds the key.
+// The operator closes a note with a double click or a held key: that must not answer the question below.
 TEST_F (StopKeys, NobodyAnswersWhatANoteHasCoveredUntilJustNow)
 {
     constexpr CommandID start = 350;
@@ -920,7 +920,7 @@ TEST_F (StopKeys, NobodyAnswersWhatANoteHasCoveredUntilJustNow)
     EXPECT_EQ (WorkPosition().X, 1);
 }
 
-// What a press begins is asked for by that press, until it goes on by itself.
+// Buttons that start the machine by an expression or a script.
 class OwnButtons : public MainWindowTest
 {
 protected:
@@ -1063,7 +1063,7 @@ TEST_F (OddKeys, TheNumberPadAndCapsLockJogAndStop)
     EXPECT_TRUE (UntilIdle());
 }
 
-// By its place on the keyboard: what it gives changes.
+// The test presses the jog key by its place on the keyboard, since its character changes with Shift.
 TEST_F (OddKeys, OnlyAPressJogsAndItsKeyDoesNothingElse)
 {
     constexpr double untilItRepeats = 1.0;

@@ -101,7 +101,7 @@ TEST_F (PendantKeysTest, StopsWorkWhateverElseWaits)
     EXPECT_TRUE (machine().IsStop());
     ASSERT_TRUE (UntilIdle());
 
-    // Behind the box a key does neither what it is bound to nor what it would do else.
+    // While a box is open a key does neither what it is bound to nor what is printed on it.
     const double rest = machine().GetMotorPosition().X;
     keys.Press (toZero);
     Wait (0.3);

@@ -355,7 +355,6 @@ TEST_F (SettingsWindowTest, TabGoesOnFromTheFieldThatWasLeft)
     Press ("Cancel");
 }
 
-// Places of a larger display, or of one that is gone.
 TEST_F (SettingsWindowTest, TheWheelScrollsThePageWhileANumberIsEdited)
 {
     SelectPage ("Set/Program Options:Home");
@@ -378,6 +377,7 @@ TEST_F (SettingsWindowTest, TheWheelScrollsThePageWhileANumberIsEdited)
     Press ("Cancel");
 }
 
+// Their places may be those of a larger display, or of one that is gone.
 TEST_F (SettingsWindowTest, WindowsOpenWhereTheyAreSeen)
 {
     constexpr CommandID editToolTable = 640;

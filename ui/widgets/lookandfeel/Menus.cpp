@@ -4,7 +4,7 @@
 
 // ---- Popup menus ----
 
-// One that opens upwards stays off the menu bar, which takes a click there for its own.
+// A menu that opens upwards stays off the menu bar, which would take the click for itself.
 void MyLookAndFeel::preparePopupMenuWindow (juce::Component& menu)
 {
     auto* ui = Messages().userInterface.load();
