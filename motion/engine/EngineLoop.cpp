@@ -448,10 +448,9 @@ bool MotionEngineCls::ReadFiles (const std::function<void()>& read)
     FileWorker reader;               // for this file only: if the disk hangs, the next run doesn't
     reader.Add (read);
     const Permission asked;
-    const int mode = GetRunMode();
     const auto isOver = [&]
     {
-        return mode == RunIdle || GetRunMode() != mode || GetAbortState() >= StopRequested || ! asked.Holds() ||
+        return GetRunMode() == RunIdle || GetPlanner() == MotionInterp::StateFinished || GetAbortState() >= StopRequested || ! asked.Holds() ||
                machine.GetConnectTime() != connectTime;
     };
     bool isRead = reader.Wait (1.0);

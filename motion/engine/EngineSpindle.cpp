@@ -58,13 +58,14 @@ bool MotionEngineCls::IsSpindleReady()
 // ---- The operator ----
 
 /**
-    The axes rest after Pause or Stop. If the spindle stood when the operator pressed the button, or he has switched it off since,
+    The axes brake or rest after Pause or Stop. If the spindle stood when the operator pressed the button, or he has switched it off since,
     he may reach for the tool: a command that was still on its way must not leave the spindle turning.
 */
 void MotionEngineCls::StopUnseenSpindle()
 {
-    if (! spindleStood.exchange (false) || planner->IsTapping() || machine.GetSpindleDir() == 0)
+    if (! spindleStood || planner->IsTapping() || machine.GetSpindleDir() == 0)
         return;
+    spindleStood = false;
     spindle.offTime = Clock::Milliseconds();
     machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
 }

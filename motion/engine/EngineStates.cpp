@@ -115,13 +115,12 @@ void MotionEngineCls::HandleFinished()
     jog.End();
     queue.DiscardUnread();
     if (GetAbortState() < EStopRequested)
-    {
         machine.CtrlFlushMoves();
-        if (IsDraining() || (files.IsBusy (diskPatience) && GetAbortState() < StopRequested))
-        {
-            Clock::Sleep (1.0);
-            return;
-        }
+    const bool isHeldUp = IsDraining() || (files.IsBusy (diskPatience) && GetAbortState() < StopRequested);
+    if (work.reading || (isHeldUp && GetAbortState() < EStopRequested)) // the interpreter may still be in the middle of a line
+    {
+        Clock::Sleep (1.0);
+        return;
     }
     StopUnseenSpindle();
     machine.CtrlAbort();
@@ -151,10 +150,10 @@ void MotionEngineCls::RestInPause()
     if (work.resting)
         return;
     machine.CtrlFlushMoves(); // nothing comes that they could go with
+    StopUnseenSpindle();
     if (! IsControllerDone() || GetPendingEvent() != 0)
         return;
     TrackExecution();
-    StopUnseenSpindle();
     SaveState (*machine.GetModalValues()); // a zero must not wait for the end of a program that runs for hours
     if (GetPlanner() == MotionInterp::StateHalted)
         jog.EndInterruption();

@@ -115,6 +115,23 @@ TEST_F (StopTest, HoldsRightBehindTheStart)
             }
 }
 
+// The program of an M code is looked for on the disk, and the machine goes on meanwhile.
+TEST_F (StopTest, HoldsWhileALineWaitsForTheDisk)
+{
+    const TempFolder folder;
+    world.program.subsPaths.AddLines (L"./");
+    world.program.subsPaths.baseFolder = std::wstring (folder.path().begin(), folder.path().end());
+    for (int i = 0; i < 100; ++i)
+    {
+        world.Load ("G21 G90\nM3 S1000\nM4 S1000\nM5\nG4 P0.1\nG1 X5 F600\nM2\n");
+        ASSERT_TRUE (world.Start());
+        std::this_thread::sleep_for (std::chrono::microseconds (100 * i));
+        world.engine.RequestStop();
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_EQ (world.X(), 0.0);
+    }
+}
+
 TEST_F (StopTest, HoldsForWhatWasAskedForBeforeIt)
 {
     // A jog whose expressions still wait for the operator.
