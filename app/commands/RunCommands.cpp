@@ -131,8 +131,9 @@ int CommandsCls::RunPressed (CommandID id, CommandArgsStruct* args)
     if (done != 0 && id == Command::start && ui != nullptr && hasKeys)
         ui->TakeFocus(); // the typing is over, and the next key may have to pause
     const bool setsZero = id >= Command::machinePositionMenu && item->path.contains ("To Zero");
+    const bool isRefused = done == 0 && IsControllerRunning();
     if (setsZero)
-        globals.SetStatusText (done == 0 && IsControllerRunning() ? Translate ("The axes still move: no zero was set.") : juce::String());
+        globals.SetStatusText (isRefused ? Translate ("The axes still move: no zero was set.") : juce::String());
     return done;
 }
 

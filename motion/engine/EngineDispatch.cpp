@@ -235,7 +235,7 @@ void MotionEngineCls::LoseThread()
 
 /**
     Sends nothing until the planned motion goes on. Then the axes catch up with it from where they stand, as slowly as they need
-   to. A pause or a stop ends that, too.
+    to. A pause or a stop ends that, too.
 */
 bool MotionEngineCls::GoOnAfterGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash)
 {

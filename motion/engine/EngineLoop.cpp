@@ -450,8 +450,8 @@ bool MotionEngineCls::ReadFiles (const std::function<void()>& read)
     const Permission asked;
     const auto isOver = [&]
     {
-        return GetRunMode() == RunIdle || GetPlanner() == MotionInterp::StateFinished || GetAbortState() >= StopRequested || ! asked.Holds() ||
-               machine.GetConnectTime() != connectTime;
+        return GetRunMode() == RunIdle || GetPlanner() == MotionInterp::StateFinished || GetAbortState() >= StopRequested ||
+               ! asked.Holds() || machine.GetConnectTime() != connectTime;
     };
     bool isRead = reader.Wait (1.0);
     while (! isRead && ! threadShouldExit() && (reader.IsBusy (usual) || ! isOver()))

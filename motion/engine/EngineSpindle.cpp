@@ -10,7 +10,7 @@
 
 /*
     A program switches the spindle by its records, a tap stops and reverses it itself, and the operator's buttons act at once.
-   Where a program goes on after a pause, a halt or a question, it gets back the spindle that it had.
+    Where a program goes on after a pause, a halt or a question, it gets back the spindle that it had.
 */
 
 static int getSpindleSensor (const SettingsStruct& settings)
@@ -72,7 +72,7 @@ void MotionEngineCls::StopUnseenSpindle()
 
 /**
     Not during a tap, which turns the spindle itself. And not just after StopUnseenSpindle: the operator has seen the spindle
-   turn, and presses its button to stop it.
+    turn, and presses its button to stop it.
 */
 bool MotionEngineCls::MaySwitchSpindleOn() const
 {
@@ -156,7 +156,7 @@ bool MotionEngineCls::IsSpindleTurning (int direction)
 
 /**
     The spindle of a thread must not outrun the axes that follow it. The operator's override is lowered to what they can follow,
-   and stays there for the next hole.
+    and stays there for the next hole.
 */
 void MotionEngineCls::LimitSpindleFactor (double speed)
 {

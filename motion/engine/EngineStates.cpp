@@ -132,7 +132,7 @@ void MotionEngineCls::HandleFinished()
 
 /**
     Every halted or paused program goes on through here. The planner has taken the resume and will move with its next cycle. Call
-   it without the engine's lock, as it locks the modal state.
+    it without the engine's lock, as it locks the modal state.
 */
 void MotionEngineCls::GoOn()
 {
