@@ -6,7 +6,6 @@
 TEST (ConcurrencyTest, WindowsJogsAndStopsDuringRuns)
 {
     EngineWorld world;
-    world.settings.jogTimeout = 50;
     world.ConnectSimulator();
     world.Load ("G21 G90 G1 X4 F6000\n(print,here)\nM0\nG2 X6 I1\nM3 S1000\nG4 P0.12\nG0 X0\nM2\n");
 

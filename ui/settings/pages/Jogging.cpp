@@ -26,7 +26,6 @@ void SettingsRows::Keyboard()
     Title ("Set/Jogging:Keyboard/Jogging Keyboard");
     Number ("Speed", &S::jogSpeedKbd, speed, Units::perMinute);
     Number ("PotCenter", &S::jogPotCenter, {1, 1, 1023});
-    Number ("Timeout", &S::jogTimeout, {1, 1000, 30000}, {"ms"});
 }
 
 void SettingsRows::Handwheel()
