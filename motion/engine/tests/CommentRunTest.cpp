@@ -73,7 +73,6 @@ TEST_F (CommentRunTest, WhatFollowsAStopAlsoFollowsAProgramThatEndsByItself)
     world.profile = juce::File (profile.path());
     world.settings.motionLimitPosEn[0] = 1;
     world.settings.motionLimitPos[0] = 5.0;
-    world.settings.UpdateDerived();
     const std::string pastTheLimit = "G21 G90 M3 S500\nG1 X9 F6000\nM2\n";
     const struct
     {
