@@ -108,11 +108,17 @@ TEST_F (UserFilesTest, WhatTheLoopStartsGoesOnBehindNoStop)
     events.Clear();
     ASSERT_TRUE (events.Load (
         juce::File (folder.write ("Loop.txt", "if (held == 1, start (), 0)\nif (held == 2 && _hw_idle, start (), 0)\n"
-                                              "pause (low == 1)\n"))));
+                                              "pause (low == 1)\nturns = turns + 1\n"))));
+    const auto hasSeenStop = [&]
+    {
+        double turns = 0;
+        return evaluator.GetVariable ("turns", turns) && turns >= 2;
+    };
     for (const int held : {1, 2})
     {
         ASSERT_TRUE (Load ("G91 F600\nG1 X5\nM0\nG1 X5\n"));
-        Wait (0.1);
+        evaluator.SetVariable ("turns", false, 0);
+        ASSERT_TRUE (Until (hasSeenStop));
         evaluator.SetVariable ("held", false, held);
         ASSERT_TRUE (Until (isRunning)) << held << Count ("Expression Error");
         ASSERT_TRUE (Until ([] { return engine().CanResume(); }, 5));
