@@ -1,10 +1,10 @@
 #include "sound/Sound.h"
-#include "core/Clock.h"
 #include "testsupport/TempFolder.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <future>
 #include <thread>
 
 namespace
@@ -64,7 +64,8 @@ juce::File writeTone (const TempFolder& folder, const char* name, double seconds
 // A sound card that takes what it is given every few milliseconds.
 struct FakeCard : juce::AudioIODevice
 {
-    FakeCard (std::atomic<float>& peak, int openingMs) : juce::AudioIODevice ("card", "fake"), peak (peak), openingMs (openingMs)
+    FakeCard (std::atomic<float>& peak, const std::function<void()>& opening)
+        : juce::AudioIODevice ("card", "fake"), peak (peak), opening (opening)
     {
     }
     ~FakeCard() override { close(); }
@@ -76,7 +77,7 @@ struct FakeCard : juce::AudioIODevice
     int getDefaultBufferSize() override { return 512; }
     juce::String open (const juce::BigInteger&, const juce::BigInteger&, double, int) override
     {
-        juce::Thread::sleep (openingMs);
+        opening();
         isUp = true;
         return {};
     }
@@ -124,7 +125,7 @@ struct FakeCard : juce::AudioIODevice
     int getInputLatencyInSamples() override { return 0; }
 
     std::atomic<float>& peak;
-    int openingMs;
+    std::function<void()> opening;
     bool isUp = false;
     std::atomic<bool> running{false};
     juce::AudioIODeviceCallback* listener = nullptr;
@@ -133,19 +134,19 @@ struct FakeCard : juce::AudioIODevice
 
 struct FakeCards : juce::AudioIODeviceType
 {
-    FakeCards (std::atomic<float>& peak, int openingMs) : juce::AudioIODeviceType ("fake"), peak (peak), openingMs (openingMs) {}
+    FakeCards (std::atomic<float>& peak, std::function<void()> opening)
+        : juce::AudioIODeviceType ("fake"), peak (peak), opening (std::move (opening))
+    {
+    }
     void scanForDevices() override {}
     juce::StringArray getDeviceNames (bool wantInputs) const override { return juce::StringArray (wantInputs ? "" : "card"); }
     int getDefaultDeviceIndex (bool) const override { return 0; }
     int getIndexOfDevice (juce::AudioIODevice*, bool) const override { return 0; }
     bool hasSeparateInputsAndOutputs() const override { return true; }
-    juce::AudioIODevice* createDevice (const juce::String&, const juce::String&) override
-    {
-        return new FakeCard (peak, openingMs);
-    }
+    juce::AudioIODevice* createDevice (const juce::String&, const juce::String&) override { return new FakeCard (peak, opening); }
 
     std::atomic<float>& peak;
-    int openingMs;
+    std::function<void()> opening;
 };
 }
 
@@ -218,18 +219,19 @@ TEST (Sound, FilesAndToneSoundTogetherAndSettingsEmptyTheSlots)
     juce::ScopedJuceInitialiser_GUI toolkit;
     const TempFolder folder;
     std::atomic<float> peak{0.0f};
+    std::promise<void> opened;
     SoundCls sound;
-    sound.createDeviceType = [&] { return std::make_unique<FakeCards> (peak, 1000); };
+    sound.createDeviceType = [&, card = opened.get_future().share()]
+    { return std::make_unique<FakeCards> (peak, [card] { card.wait(); }); };
     EXPECT_FALSE (sound.Load (0, writeTone (folder, "early.wav", 0.1)));
 
-    const double begin = Clock::Milliseconds();
-    sound.Initialize();
-    EXPECT_LT (Clock::Milliseconds() - begin, 900.0); // opening takes longer
+    sound.Initialize(); // doesn't wait until the card has opened
+    opened.set_value();
     sound.WaitUntilOpen();
 
     const char* names[] = {"a.wav", "b.aiff", "c.flac", "d.ogg"};
     for (int i = 0; i < 8; ++i)
-        ASSERT_TRUE (sound.Load (i, writeTone (folder, names[i % 4], 0.5)));
+        ASSERT_TRUE (sound.Load (i, writeTone (folder, names[i % 4], 3.0)));
     EXPECT_FALSE (sound.Load (7, juce::File (folder.write ("text.wav", "no sound at all"))));
     EXPECT_FALSE (sound.Slot (7).IsLoaded());
     for (const auto& [name, chunk, channels] :
@@ -266,10 +268,10 @@ TEST (Sound, FilesAndToneSoundTogetherAndSettingsEmptyTheSlots)
     for (int i = 0; i < 7; ++i)
         sound.Slot (i).Play();
     sound.Tone().Play (100, false, 440.0, 20.0);
-    for (int i = 0; i < 5000 && peak < 2.0f; ++i)
+    for (int i = 0; i < 20000 && peak < 2.0f; ++i)
         juce::Thread::sleep (1);
     EXPECT_GT (peak, 2.0f); // more than any one of them
-    for (int i = 0; i < 5000 && sound.Slot (0).IsPlaying(); ++i)
+    for (int i = 0; i < 20000 && sound.Slot (0).IsPlaying(); ++i)
         juce::Thread::sleep (1);
     EXPECT_FALSE (sound.Slot (0).IsPlaying());
 
@@ -292,7 +294,7 @@ TEST (Sound, EverybodyAtOnce)
     const auto file = writeTone (folder, "a.wav", 0.05);
     std::atomic<float> peak{0.0f};
     SoundCls sound;
-    sound.createDeviceType = [&] { return std::make_unique<FakeCards> (peak, 1); };
+    sound.createDeviceType = [&] { return std::make_unique<FakeCards> (peak, [] { juce::Thread::sleep (1); }); };
     std::vector<std::thread> threads;
     for (int t = 0; t < 4; ++t)
         threads.emplace_back (

@@ -10,14 +10,13 @@ public:
     using juce::AlertWindow::AlertWindow;
     ~MyAlertWindow() override;
 
-    void OpensByItself(); // once its buttons are there: OK is the first one
-    void PressOK();       // when it can be pressed
+    juce::Button* GetOK() const; // the first button
+    void OpensByItself();        // once its buttons are there
+    void PressOK();              // when it can be pressed
 
     bool canModalEventBeSentToComponent (const juce::Component* target) override { return isStopButton (target); }
     void visibilityChanged() override;
 
 private:
-    juce::Button* GetOK() const;
-
     std::optional<AnswerDelay> delay;
 };

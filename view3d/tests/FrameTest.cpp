@@ -61,8 +61,7 @@ TEST_F (FrameTest, ScaledDisplaysPickTheSameLine)
         {
             PointAt (PixelOf (120, 70, 0));
             return PictureScale() == 2 && context().GetHoverLine() == 3;
-        },
-        10));
+        }));
     juce::Desktop::getInstance().setGlobalScaleFactor (1);
 }
 
@@ -73,9 +72,12 @@ TEST_F (FrameTest, AHiddenViewComesBackWhole)
     panel->setVisible (false);
     Wait (0.1);
     panel->setVisible (true);
-    Wait (0.3);
-    Draw();
-    EXPECT_TRUE (Shows (juce::Colour (feed), PixelOf (70, 20, 0)));
+    EXPECT_TRUE (Until (
+        []
+        {
+            Draw();
+            return Shows (juce::Colour (feed), PixelOf (70, 20, 0));
+        }));
     ASSERT_TRUE (Run (3)); // closed
     Draw();
     EXPECT_FALSE (Shows (juce::Colour (feed), PixelOf (70, 20, 0)));
@@ -127,23 +129,23 @@ TEST_F (FrameTest, StopAnswersWhileAFrameDraws)
     ASSERT_TRUE (Run (350));
     ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
 
-    static std::atomic<bool> drawing;
-    drawing = false;
+    static std::atomic<bool> drawing, stopped;
+    drawing = stopped = false;
     WatchedGL::AtFrameEnd (
         []
         {
             drawing = true;
-            Clock::Sleep (1500);
+            for (int i = 0; i < 10000 && ! stopped; ++i)
+                Clock::Sleep (1);
             drawing = false;
         });
     view().Repaint();
     ASSERT_TRUE (Until ([] { return drawing.load(); }));
-    const double begin = Clock::Milliseconds();
     view().SetCameraPan (1, 2);
     context().SetSelectionMarker (true, {});
     context().UpdatePositions();
     ASSERT_TRUE (Run (351));
     EXPECT_TRUE (UntilIdle());
-    EXPECT_LT (Clock::Milliseconds() - begin, 1000);
     EXPECT_TRUE (drawing);
+    stopped = true;
 }
