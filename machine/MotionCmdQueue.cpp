@@ -92,7 +92,7 @@ void MotionCmdQueue::ReleaseUpTo (int limit)
     }
 }
 
-void MotionCmdQueue::GoOnBehind (int i)
+void MotionCmdQueue::GoOnAfter (int i)
 {
     if (i >= 0 && i < size && GetUsedCount() == 0)
         release = read = write = WrapIndex (i + 1);

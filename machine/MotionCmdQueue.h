@@ -60,7 +60,7 @@ public:
     void ReleaseUpTo (int limit);
     void ReleaseNext() { ReleaseUpTo (size > 0 ? WrapIndex (release + 1) : 0); }
     /** Lets an empty ring go on after place i, if it has that many places. */
-    void GoOnBehind (int i);
+    void GoOnAfter (int i);
     /** Destroys every record that the planner has not read yet. */
     void DiscardUnread();
 

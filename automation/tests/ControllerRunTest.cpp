@@ -212,7 +212,7 @@ TEST_F (ControllerRunRealTime, AnEmergencyStopOutlivesAStandstillOfTheProgram)
     ExpectAt (0, 0, 0);
 }
 
-TEST_F (ControllerRunRealTime, WhoHasLetGoInAStandstillMayJogAgain)
+TEST_F (ControllerRunRealTime, AKeyReleasedInAStandstillMayJogAgain)
 {
     ASSERT_TRUE (Until ("iscontrollerready"));
     ASSERT_TRUE (Until ("iscodeexenabled"));

@@ -161,7 +161,7 @@ protected:
 };
 
 // Half a minute, or as many as XELTO_MINUTES says.
-TEST_F (ManyClientsTest, AlwaysGetAnAnswerAndNoMotionBehindTheLastStop)
+TEST_F (ManyClientsTest, AlwaysGetAnAnswerAndNoMotionAfterTheLastStop)
 {
     const char* wanted = std::getenv ("XELTO_MINUTES");
     const double minutes = wanted != nullptr ? std::atof (wanted) : 0.5;

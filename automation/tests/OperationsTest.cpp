@@ -197,7 +197,7 @@ TEST_F (OperationsTest, AHostRunsAProgram)
 }
 
 // An unattended cell starts as soon as it may, and nobody is there to close a message.
-TEST_F (OperationsTest, WhoStartsAsSoonAsHeMayIsNeverRefused)
+TEST_F (OperationsTest, AStartIsNeverRefusedOnceItIsEnabled)
 {
     ASSERT_TRUE (Open ("G91 G0 X0.2\n"));
     for (int i = 0; i < 8; ++i)

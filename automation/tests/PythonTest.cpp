@@ -417,7 +417,7 @@ TEST_F (PythonTest, ThreadsWaitForEachOther)
 }
 
 // A stop ends what waits for a script, on the message thread and on the engine's.
-TEST_F (PythonTest, NobodyHangsOnAScript)
+TEST_F (PythonTest, AStopEndsTheWaitForAScript)
 {
     // It sleeps until it is woken, or for a minute if somebody waits for that.
     const auto sleeper = "import kestrovan, os, time; kestrovan.setParam ('_sleeps', 1); any (os.path.exists ('" +

@@ -243,7 +243,7 @@ TEST_F (TextCommandsTest, ATextOfSeveralLinesBelongsTogetherRealTime)
     EXPECT_TRUE (Until ([&] { return ! isJogging(); }, 1));
 }
 
-TEST_F (TextCommandsTest, AStopPassesWhoWaits)
+TEST_F (TextCommandsTest, AStopPassesWaitingClients)
 {
     std::string waited = "none", stopped;
     std::thread waiting ([&] { waited = PipeTransact ("testcode G0 X1\n", true); }); // for the message thread, which is busy here
@@ -265,7 +265,7 @@ TEST_F (TextCommandsTest, AStopPassesWhoWaits)
 }
 
 // A request that only stops passes those that wait, in whatever words it is said.
-TEST_F (TextCommandsTest, WhatStopsPassesWhoWaits)
+TEST_F (TextCommandsTest, EveryWayToStopPassesWaitingClients)
 {
     commands().GetCommand (Command::stop)->mdiText = "Halt";
     commands().IndexShortcuts();
@@ -317,7 +317,7 @@ TEST_F (TextCommandsTest, WhatStopsPassesWhoWaits)
     }
 }
 
-TEST_F (TextCommandsTest, EachGetsHisOwnReply)
+TEST_F (TextCommandsTest, EachClientGetsItsOwnReply)
 {
     const struct
     {
@@ -358,7 +358,7 @@ TEST_F (TextCommandsTest, EachGetsHisOwnReply)
 }
 
 // Another client may be suspended in the middle of its request, or may not have read its reply.
-TEST_F (TextCommandsTest, WhatOthersHaveLeftHoldsUpNobody)
+TEST_F (TextCommandsTest, AnUnfinishedRequestHoldsUpNoOtherClient)
 {
     TextPipe client;
     ASSERT_TRUE (client.Connect() && client.Write ("isidle\n"));
@@ -370,7 +370,7 @@ TEST_F (TextCommandsTest, WhatOthersHaveLeftHoldsUpNobody)
     }
 }
 
-TEST_F (TextCommandsTest, EachGetsHisOwnReplyToWhatIsReadLate)
+TEST_F (TextCommandsTest, EachClientGetsItsOwnReplyToARequestReadLate)
 {
     HoldUpReader();
     std::vector<std::thread> clients;
@@ -461,7 +461,7 @@ TEST_F (TextCommandsTest, AStopEndsWhatWaitsForItsTurnRealTime)
     EXPECT_TRUE (UntilIdle());
 }
 
-TEST_F (TextCommandsTest, NobodyWaitsForAnotherClient)
+TEST_F (TextCommandsTest, NoClientWaitsForAnother)
 {
     TextPipe shell;
     ASSERT_TRUE (shell.Connect());

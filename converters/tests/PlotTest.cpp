@@ -64,7 +64,7 @@ TEST (PlotTest, ACircleInAScaledPlotIsAnEllipse)
     EXPECT_EQ (ellipse.rfind ("G00 X3.5 Y-2.5|G01 X3.496195 Y-2.587156|", 0), 0u);
 }
 
-TEST (PlotTest, WhatNobodyKnowsIsNotLeftOut)
+TEST (PlotTest, AnUnknownCommandFailsTheWholePlot)
 {
     for (const char* plot : {"IN;XX1;PD100,100;", "IN;PE<=A$B;", "IN;PD100,100;P"})
         EXPECT_EQ (PlainDrawing<HPGL2GCode> (plot).result, Converter::Failed) << plot;

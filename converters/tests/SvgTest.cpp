@@ -154,7 +154,7 @@ TEST (SvgTest, WhatStylesHideIsNotCut)
     }
 }
 
-TEST (SvgTest, WhatNobodySeesIsNotCut)
+TEST (SvgTest, InvisibleShapesAreNotCut)
 {
     const struct
     {

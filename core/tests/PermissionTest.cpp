@@ -4,7 +4,7 @@
 
 #include <thread>
 
-TEST (Permission, HoldsUntilSomebodyElseStops)
+TEST (Permission, HoldsUntilTheNextStop)
 {
     const Permission before;
     const auto script = std::make_shared<Permission>();

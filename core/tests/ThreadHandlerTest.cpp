@@ -129,7 +129,7 @@ TEST (Job, PartsAreAllDoneUntilOneSaysNo)
     EXPECT_THROW (Kestrovan::runParts (many, [] (size_t) -> bool { throw std::runtime_error ("no room"); }), std::runtime_error);
 }
 
-TEST (Job, NobodyWaitsForAStoppedOne)
+TEST (Job, AStoppedOneIsNotWaitedFor)
 {
     const auto goesOn = std::make_shared<std::promise<void>>();
     const auto answer = std::make_shared<std::promise<bool>>();

@@ -121,7 +121,7 @@ size_t CutterCompCls::GetHeldCount() const
 {
     size_t count = held.size();
     for (const Held& each : held)
-        count += each.before.size() + each.behind.size();
+        count += each.before.size() + each.after.size();
     return count;
 }
 
@@ -165,7 +165,7 @@ double CutterCompCls::BeginAt (int axis, double place)
         for (Record& record : each.before)
             place = BeginMoveAt (*record, axis, place);
         place = BeginMoveAt (*each.record, axis, place);
-        for (Record& record : each.behind)
+        for (Record& record : each.after)
             place = BeginMoveAt (*record, axis, place);
     }
     return place;
@@ -200,8 +200,8 @@ void CutterCompCls::Accept (Record record)
     {
         Held& leadIn = held.back();
         leadIn.before.push_back (std::move (leadIn.record));
-        std::move (leadIn.behind.begin(), leadIn.behind.end(), std::back_inserter (leadIn.before));
-        leadIn.behind.clear();
+        std::move (leadIn.after.begin(), leadIn.after.end(), std::back_inserter (leadIn.before));
+        leadIn.after.clear();
         lastIn = EndOf (*record);
         leadIn.path = {leadIn.path.start, lastIn};
         leadIn.record = std::move (record);
@@ -223,7 +223,7 @@ void CutterCompCls::Accept (Record record)
     else if (held.empty())
         EmitAside (std::move (record));
     else
-        held.back().behind.push_back (std::move (record));
+        held.back().after.push_back (std::move (record));
 }
 
 /** A move above the part ends one contour and begins the next: the tool needn't fit between the walls of both. */
@@ -274,7 +274,7 @@ void CutterCompCls::AddSegment (Record record)
     {
         missedLines.push_back (record->line);
         MakeStraight (*record);
-        held.back().behind.push_back (std::move (record));
+        held.back().after.push_back (std::move (record));
         return;
     }
 
@@ -332,7 +332,7 @@ CutterCompCls::Record CutterCompCls::MakeCornerArc (const OffsetPiece& path) con
 {
     const Held& before = held.back();
     auto record = std::make_unique<MotionCmd::Data> (*before.record);
-    for (const Record& other : before.behind)
+    for (const Record& other : before.after)
         if (other->IsMove())
             std::copy_n (other->move.endPosition, 9, record->move.endPosition);
 
@@ -367,7 +367,7 @@ void CutterCompCls::JoinLast()
     {
         if (! held[i].path.FindTurn (last, side, way, lastWay))
             continue;
-        held[i].path.CutBehind (way);
+        held[i].path.CutAfter (way);
         last.CutBefore (lastWay);
         Remove (i + 1, held.size() - 1);
         return;
@@ -383,13 +383,13 @@ void CutterCompCls::Remove (size_t first, size_t end)
         Held gone = std::move (held[first]);
         MissIfFar (gone, turn);
         held.erase (held.begin() + (std::ptrdiff_t) first);
-        auto& behind = held[first - 1].behind;
-        const auto next = std::find_if (gone.behind.begin(), gone.behind.end(), [] (const Record& r) { return r->IsMove(); });
-        MotionCmd::MoveData& move = next != gone.behind.end() ? (*next)->move : held[first].record->move;
+        auto& after = held[first - 1].after;
+        const auto next = std::find_if (gone.after.begin(), gone.after.end(), [] (const Record& r) { return r->IsMove(); });
+        MotionCmd::MoveData& move = next != gone.after.end() ? (*next)->move : held[first].record->move;
         std::copy_n (gone.record->move.startPosition + 2, 7, move.startPosition + 2);
         for (int axis = 2; axis < 9; ++axis)
             move.axisFollows[axis] &= gone.record->move.axisFollows[axis];
-        std::move (gone.behind.begin(), gone.behind.end(), std::back_inserter (behind));
+        std::move (gone.after.begin(), gone.after.end(), std::back_inserter (after));
     }
 }
 
@@ -517,7 +517,7 @@ void CutterCompCls::Shorten (bool atEnd)
         }
 
         if (atEnd)
-            segment.path.CutBehind (length - cut);
+            segment.path.CutAfter (length - cut);
         else
             segment.path.CutBefore (cut);
         const Point place = atEnd ? segment.path.end : segment.path.start;
@@ -547,7 +547,7 @@ void CutterCompCls::EmitFirst()
         Miss (first);
     EmitPieces (first);
     EmitMove (std::move (first.record), first.path);
-    for (Record& record : first.behind)
+    for (Record& record : first.after)
         EmitAside (std::move (record));
 }
 

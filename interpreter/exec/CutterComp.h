@@ -76,7 +76,7 @@ private:
         double travelled = 0.0; // the contour's length up to its end
         double toolRadius = 0.0;
         std::vector<Record> before; // earlier pieces of the way in
-        std::vector<Record> behind; // records after it that don't move in the plane
+        std::vector<Record> after;  // records after it that don't move in the plane
         bool isLeadIn = false;
     };
 

@@ -134,7 +134,7 @@ int LineParseCls::ShowDialog (const std::string&)
         dialog.SetTitle (dialogTitleDefault);
     if (commandConsumer != nullptr)
         QueueComment (MotionCmd::CommentDialog, "");
-    else if (! live && savedCommandConsumer != nullptr && AsksWhatNobodyRemembers())
+    else if (! live && savedCommandConsumer != nullptr && NeedsFreshAnswer())
     {
         CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Comment, mainLine);
         record->comment.commentKind = MotionCmd::CommentDialog;
@@ -145,7 +145,7 @@ int LineParseCls::ShowDialog (const std::string&)
     return 0;
 }
 
-bool LineParseCls::AsksWhatNobodyRemembers()
+bool LineParseCls::NeedsFreshAnswer()
 {
     for (int i = 0; i < dialog.GetItemCount(); ++i)
         if (const DlgDataCls::Item& item = *dialog.GetItem (i);

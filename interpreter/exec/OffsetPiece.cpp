@@ -143,7 +143,7 @@ bool OffsetPiece::FindTurn (const OffsetPiece& later, int side, double& way, dou
     return found;
 }
 
-void OffsetPiece::CutBehind (double way)
+void OffsetPiece::CutAfter (double way)
 {
     if (isArc)
     {

@@ -47,7 +47,7 @@ public:
         turn round the whole contour are no obstacle to each other, so the headings must count full turns.
     */
     bool FindTurn (const OffsetPiece& later, int side, double& way, double& laterWay) const;
-    void CutBehind (double way);
+    void CutAfter (double way);
     void CutBefore (double way);
     /** Turns and stretches an arc about its end so that it begins somewhere else nearby. */
     void MoveStart (PlanePoint place);

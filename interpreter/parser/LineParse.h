@@ -492,7 +492,7 @@ private:
     int AddDialogItem (const std::string& argument);
     void SetDialogItem (DlgDataCls::Item& item, const std::string& property);
     int ShowDialog (const std::string& argument);
-    bool AsksWhatNobodyRemembers();
+    bool NeedsFreshAnswer();
     void SettleDialog();
     int StoreArray (const std::string& argument);
     int StoreCharacters (const std::string& argument);

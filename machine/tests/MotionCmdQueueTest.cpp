@@ -119,7 +119,7 @@ TEST (MotionCmdTest, KnowsWhereMotionStops)
     }
 }
 
-TEST (MotionCmdTest, ACopyLeavesTheChildrenBehind)
+TEST (MotionCmdTest, ACopyHasNoChildren)
 {
     MotionCmd::Data record (MotionCmd::MoveLine, 7);
     record.move.endPosition[8] = 4.0;
@@ -135,7 +135,7 @@ TEST (MotionCmdTest, ACopyLeavesTheChildrenBehind)
     EXPECT_EQ (record.GetChild (1), nullptr);
 }
 
-TEST_F (MotionCmdQueueTest, WhoWaitsForRoomHearsWhenItTakesLong)
+TEST_F (MotionCmdQueueTest, AWaitForRoomReportsWhenItTakesLong)
 {
     struct Time : Clock::Source
     {

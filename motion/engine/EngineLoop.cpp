@@ -84,7 +84,7 @@ bool MotionEngineCls::IsNewConnection()
     }
     connectTime = time;
     foreignIndex = machine.GetSourceIndex();
-    queue.GoOnBehind (foreignIndex); // no new record must begin with the number that is reported now
+    queue.GoOnAfter (foreignIndex); // no new record must begin with the number that is reported now
     executedIndex = -1;
     if (time != 0)
         for (const auto& record : std::exchange (unsentSwitches, {}))

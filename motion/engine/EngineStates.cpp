@@ -200,7 +200,7 @@ bool MotionEngineCls::HandleControllerEvent()
     {
         SetPlanner (MotionInterp::StateIdle);
         Replan();
-        PauseBehindEvent();
+        PauseAfterEvent();
     }
     else
     {
@@ -214,7 +214,7 @@ bool MotionEngineCls::HandleControllerEvent()
 }
 
 /** If a pause was pressed just before the contact, the program pauses before its next move. */
-void MotionEngineCls::PauseBehindEvent()
+void MotionEngineCls::PauseAfterEvent()
 {
     if (TakeResume())
         GoOn();

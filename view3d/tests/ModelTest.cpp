@@ -227,7 +227,7 @@ TEST_F (ModelTest, EachKindOfVertexIsDrawn)
 }
 
 // A part of a million triangles: the window goes on while it is read, and is hidden without waiting for it.
-TEST_F (LargeModelRealTime, NobodyWaitsForIt)
+TEST_F (LargeModelRealTime, TheProgramDoesNotWaitForIt)
 {
     const auto milliseconds = [] (const std::function<void()>& work)
     {

@@ -73,7 +73,7 @@ TEST_F (CommandsTest, ADamagedKeyFileKeepsTheKeyOfTheEmergencyStopAndIsKept)
     EXPECT_EQ (commands().GetCommandIdFromKey (268435657), 349);
 }
 
-TEST_F (CommandsTest, WhatNobodyCarriesOutIsEnabledNowhere)
+TEST_F (CommandsTest, CommandsWithoutHandlerAreNeverEnabled)
 {
     commands().UpdateCommandStates (0, 0);
     for (const auto& row : commandRows())

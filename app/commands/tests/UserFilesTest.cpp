@@ -99,7 +99,7 @@ TEST_F (UserFilesTest, ExpressionsOfTheOperatorWatch)
 
 // A #Loop line may start the program while a switch is held, or whenever the machine is free. After a halt or a stop it needs a
 // new press.
-TEST_F (UserFilesTest, WhatTheLoopStartsGoesOnBehindNoStop)
+TEST_F (UserFilesTest, AHeldSwitchOfTheLoopStartsNothingAfterAStop)
 {
     const auto isRunning = [] { return engine().GetRunMode() == RunStateCls::ProgramRunning && ! engine().CanResume(); };
     auto& events = Globals().stateManager->events;

@@ -54,7 +54,7 @@ TEST_F (ShutdownTest, SpindleAndCoolantAreSwitchedOffInAnyCase)
 }
 
 // A host starts the application again in the same process.
-TEST_F (ShutdownTest, TheNextStartWaitsForNobodysAnswer)
+TEST_F (ShutdownTest, TheNextStartAsksNothing)
 {
     ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("(dlgname,Depth)\n(dlg,Z,x=10,dec=2,def=1,param=z)\n(dlgshow)\nG0 X1")));
     ASSERT_TRUE (Until ([] { return engine().IsBusy(); }));

@@ -137,7 +137,7 @@ TEST_F (ToolLengths, MayBeZero)
     EXPECT_NEAR (machine().GetMotorPosition().Z, -3, 0.01);
 }
 
-TEST_F (ToolLengths, HoldsBehindSkippedLines)
+TEST_F (ToolLengths, HoldsAfterSkippedLines)
 {
     Set ("_tc_toolmeasure = 1; _tc_tooloff_en = 1");
     Do ("T5 M6");

@@ -342,7 +342,7 @@ TEST_F (ControllerKestrovanTest, BacklashTravelsWithTheMoves)
 
 // ---- News of the device ----
 
-TEST_F (ControllerKestrovanTest, DataFillsParametersAndWakesWhoWaits)
+TEST_F (ControllerKestrovanTest, DataFillsParametersAndWakesTheWaitingThread)
 {
     Open();
     auto* event = driver.CreateEvent (10);
@@ -569,7 +569,7 @@ TEST_F (ControllerKestrovanTest, NothingIsSwitchedOnAfterAStop)
 }
 
 // Neither the emergency stop that is released at once, nor what a run that was stopped has switched off.
-TEST_F (ControllerKestrovanTest, NothingSafeIsLostWhoeverPressesMeanwhile)
+TEST_F (ControllerKestrovanTest, NoStopIsLostToAPressMeanwhile)
 {
     Open();
     ASSERT_TRUE (driver.CmdLimitsHardEnable (-1, -1, false, true));
@@ -706,7 +706,7 @@ TEST_F (ControllerKestrovanTest, OnlyOneProgramMovesTheMachineRealTime)
 }
 
 // Also while it dwells, or does nothing. What somebody has left on keeps nobody out.
-TEST_F (ControllerKestrovanTest, WhoIsConnectedKeepsItsControllerRealTime)
+TEST_F (ControllerKestrovanTest, AConnectedProgramKeepsItsControllerRealTime)
 {
     enum
     {

@@ -119,7 +119,7 @@ TEST_F (ControllerSimTest, EStopDropsTheBufferAndMovesUntilReleased)
     EXPECT_EQ (services.status.motorSteps[0], 40);
 }
 
-TEST_F (ControllerSimTest, ADelayHoldsUpNobodyElse)
+TEST_F (ControllerSimTest, ADelayHoldsUpNoOtherCommand)
 {
     Open();
     sim->CmdDelay (1, 1, 60.0);

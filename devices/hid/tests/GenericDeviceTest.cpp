@@ -309,7 +309,7 @@ TEST_F (GenericDeviceTest, AThreadThatIsHeldUpEndsTheJogUntilTheStickIsLetGo)
     }
 }
 
-TEST_F (GenericDeviceTest, WhoAlwaysReportsIsOutOfReachWhenItIsSilent)
+TEST_F (GenericDeviceTest, ASilentDeviceThatAlwaysReportedIsOutOfReach)
 {
     hid.world.ConnectSimulator();
     FakeHid stick (vendor, 4);

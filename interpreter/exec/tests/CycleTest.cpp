@@ -102,7 +102,7 @@ TEST (Cycles, AFeedOfTheirOwnEndsWithThem)
     EXPECT_EQ (runner.machine.OfType (MotionCmd::Delay).at (0).delay.seconds, 0.5);
 }
 
-TEST (Cycles, PauseBehindTheirLastMove)
+TEST (Cycles, PauseAfterTheirLastMove)
 {
     ProgramRunner runner;
     runner.services.settings.singleStepEnabled = 1;

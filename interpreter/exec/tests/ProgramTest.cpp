@@ -430,7 +430,7 @@ TEST (Program, FeedsAsWritten)
     }
 }
 
-TEST (Program, SingleStepStopsBehindEachMove)
+TEST (Program, SingleStepStopsAfterEachMove)
 {
     ProgramRunner runner;
     runner.services.settings.singleStepEnabled = 1;

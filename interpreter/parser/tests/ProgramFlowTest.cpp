@@ -256,7 +256,7 @@ TEST (ProgramFlow, BuiltInProgramsAndDefinitionsMayHaveOneName)
     EXPECT_EQ (runner.Run ("o<m6> call\nM2\no<m6> sub\nG0 X7\nM6\no<m6> endsub"), "X7 Y0;X6 Y0;");
 }
 
-TEST (ProgramFlow, SingleStepStopsBehindEveryLine)
+TEST (ProgramFlow, SingleStepStopsAfterEveryLine)
 {
     ScriptRunner runner;
     runner.services.settings.singleStepEnabled = 1;

@@ -240,7 +240,7 @@ TEST (ProgramLoad, ExpressionsFindTheFilesThatTheRunFinds)
     EXPECT_EQ (f.program.summary.maxAll.Y, 12);
 }
 
-TEST (ProgramLoad, KnowsWhereTheMachineStandsBehindEachLine)
+TEST (ProgramLoad, KnowsWhereTheMachineStandsAfterEachLine)
 {
     for (int drawnWithoutTool : {0, 1})
     {

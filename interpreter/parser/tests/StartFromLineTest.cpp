@@ -109,7 +109,7 @@ TEST (StartFromLine, PassesOverABranchThatIsNotTaken)
 }
 
 // What a line of the broken run has switched on goes off, as it may be a laser. What the operator has switched on himself stays.
-TEST (StartFromLine, TheSpindleIsOnOnlyForWhoeverAsksForIt)
+TEST (StartFromLine, TheSpindleIsOnOnlyWhenTheProgramOrTheOperatorAsksForIt)
 {
     const struct
     {

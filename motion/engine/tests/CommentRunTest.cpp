@@ -117,7 +117,7 @@ TEST_F (CommentRunTest, TheStopScriptStaysInItsFolder)
     EXPECT_EQ (world.Z(), 0.0);
 }
 
-TEST_F (CommentRunTest, DialogValuesAreInTheUnitsOfWhoReadsThem)
+TEST_F (CommentRunTest, DialogValuesAreInTheUnitsOfTheirReader)
 {
     world.settings.units = 1; // the operator reads inches
     world.dialogs.answer = [&] (std::vector<double>& values)
@@ -301,7 +301,7 @@ TEST_F (CommentRunTest, PointsAreKeptInOrder)
 }
 
 // Lines that are skipped asked the operator, and nobody has kept what he said.
-TEST_F (CommentRunTest, AStartBehindADialogAsksAgain)
+TEST_F (CommentRunTest, AStartAfterADialogAsksAgain)
 {
     world.dialogs.answer = [] (std::vector<double>& values) { values[0] = 4.0; };
     world.Load ("G20\n(dlg,Depth,def=1)\n(dlgshow)\nG21 G0 X1\nG1 Z-#<depth> F6000\nM2\n");

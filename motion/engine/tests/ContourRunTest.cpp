@@ -89,7 +89,7 @@ TEST_F (ContourRunTest, ACommandAtAPauseLeavesTheContourAlone)
     ExpectRoundTheSquare();
 }
 
-TEST_F (ContourRunTest, SingleStepStopsBehindEachHole)
+TEST_F (ContourRunTest, SingleStepStopsAfterEachHole)
 {
     world.settings.singleStepEnabled = 1;
     world.Load ("G21 G90 G98 F6000\nG0 Z5\nG81 X10 Z-2 R1\nX20\nM2\n");

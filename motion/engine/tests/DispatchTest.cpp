@@ -459,7 +459,7 @@ TEST_F (LinkedMachineTest, WhatWasAskedForInALongSilenceNeverBegins)
 }
 
 // Who has pressed an input or turned the pendant's wheel in it has seen that nothing moves.
-TEST_F (LinkedMachineTest, WhatIsHeldBehindALongSilenceHasToBeLetGo)
+TEST_F (LinkedMachineTest, AKeyHeldThroughALongSilenceMustBeReleased)
 {
     world.settings.jogSpeedKbd = world.settings.ioMPGModeSpeed[0] = 10.0;
     world.settings.ioMPGModeStep[0] = 0;
@@ -519,7 +519,7 @@ TEST_F (LinkedMachineTest, WhatAnotherProgramHasSentIsNoneOfTheseRecords)
     }
 }
 
-TEST_F (LinkedMachineTest, AProgramGoesOnBehindAJogThatAGapHasEnded)
+TEST_F (LinkedMachineTest, AProgramGoesOnAfterAJogThatAGapHasEnded)
 {
     const double up[axisCount] = {0.0, 0.0, 1.0}, none[axisCount] = {};
     world.settings.jogSpeed = 20.0;
@@ -696,7 +696,7 @@ TEST_F (LinkedMachineTest, ANewSpindleFactorHoldsForSpeedsThatAreOnTheirWay)
     EXPECT_EQ (device.GetStatus().SpindleDir, 0);
 }
 
-TEST_F (LinkedMachineTest, WhatIsOnItsWayStartsNoSpindleForLongThatSomebodySawStandOrSwitchedOff)
+TEST_F (LinkedMachineTest, ALateCommandStartsNoSpindleThatWasSwitchedOff)
 {
     for (const bool stops : {true, false})
         for (const bool turns : {false, true})
@@ -723,7 +723,7 @@ TEST_F (LinkedMachineTest, WhatIsOnItsWayStartsNoSpindleForLongThatSomebodySawSt
         }
 }
 
-TEST_F (LinkedMachineTest, TheOperatorsSwitchesWaitForNoProgramAndNeverComeBehindAStop)
+TEST_F (LinkedMachineTest, TheOperatorsSwitchesWaitForNoProgramAndNeverFollowAStop)
 {
     const auto turn = [this] (int direction)
     {

@@ -85,7 +85,7 @@ TEST_F (ProgramRunTest, WhatAProgramHasSetIsSavedWhereverItHalts)
     EXPECT_TRUE (holds ("Parameters.txt", "_workoff_y 4.0"));
 }
 
-TEST_F (ProgramRunTest, APauseInFrontOfAHaltLosesNoMove)
+TEST_F (ProgramRunTest, APauseBeforeAHaltLosesNoMove)
 {
     // The planner has seen the halt long before it is reached.
     world.settings.motionMaxAcceleration = world.settings.motionMaxDeceleration = 500.0;
@@ -385,7 +385,7 @@ TEST_F (ProgramRunTest, AtConstantSurfaceSpeedTheToolDoesNotStop)
     ASSERT_TRUE (world.WaitForEnd());
 }
 
-TEST_F (ProgramRunTest, AFaultyLineEndsTheRunBehindTheMovesInFrontOfIt)
+TEST_F (ProgramRunTest, AFaultyLineEndsTheRunAfterTheMovesBeforeIt)
 {
     world.ConnectSimulator();
     ASSERT_TRUE (world.Run ("G21 G90 G1 X3 F6000\nG1 X4\nG1 X[1/0]\nG1 X9"));
@@ -463,7 +463,7 @@ TEST_F (ProgramRunTest, APauseEndsAJogButNotTheProgramBelow)
     EXPECT_NEAR (world.Z(), end, 0.01);
 }
 
-TEST_F (ProgramRunTest, WhoSeesTheMachineAtRestMayJogAtOnce)
+TEST_F (ProgramRunTest, AMachineShownAtRestJogsAtOnce)
 {
     world.ConnectSimulator();
     world.Load ("G21 G90\nM0\nM2\n");

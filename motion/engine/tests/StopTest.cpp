@@ -100,7 +100,7 @@ TEST_F (StopTest, HoldsWhileARunBegins)
         }
 }
 
-TEST_F (StopTest, HoldsRightBehindTheStart)
+TEST_F (StopTest, HoldsRightAfterTheStart)
 {
     for (const Press press : {Stop, Pause, EStop})
         for (const Kind kind : {Program, Command, Jog})
@@ -398,7 +398,7 @@ TEST_F (StopTest, EndsADwell)
     EXPECT_NEAR (world.X(), 2.0, 0.011);
 }
 
-TEST_F (StopTest, LeavesNothingBehindWhenItComesAtTheEnd)
+TEST_F (StopTest, LeavesNothingToRunWhenItComesAtTheEnd)
 {
     for (const Press press : {Stop, Pause, EStop})
         for (const bool isIdle : {false, true}) // else its last moves are in the controller
@@ -487,7 +487,7 @@ TEST_F (StopTest, AJogNeedsAFreshPress)
 }
 
 // However long the last one has lasted
-TEST_F (StopTest, ASingleJogBeginsASecondBehindAStop)
+TEST_F (StopTest, ASingleJogBeginsASecondAfterAStop)
 {
     constexpr double right[axisCount] = {1.0};
     for (int i = 0; i < 2; ++i)

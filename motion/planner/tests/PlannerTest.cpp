@@ -1031,7 +1031,7 @@ TEST (Tapping, APauseInTheMoveBeforeItChangesNothing)
     }
 }
 
-TEST (Tapping, NoPassGoesOnWithASpindleThatSomebodyReverses)
+TEST (Tapping, NoPassGoesOnWithASpindleThatIsReversed)
 {
     for (const int phase : {OpenPlanner::SyncForward, OpenPlanner::SyncReturn})
     {
@@ -1055,7 +1055,7 @@ TEST (Tapping, NoPassGoesOnWithASpindleThatSomebodyReverses)
     }
 }
 
-TEST (Tapping, NoThreadGoesOnBehindASpindleThatOutrunsItsAxis)
+TEST (Tapping, NoThreadGoesOnAfterTheSpindleHasOutrunItsAxis)
 {
     constexpr double fastest = 16.0; // 640 rpm
     for (const bool tap : {true, false})

@@ -233,7 +233,7 @@ TEST_F (TransformDialogsTest, TheToolFollowsAMeasuredSurface)
 }
 
 // Scripts and other programs read the new position at once, not only after the next run.
-TEST_F (TransformDialogsTest, WhoChangesAnOffsetChangesTheWorkPosition)
+TEST_F (TransformDialogsTest, AChangedOffsetChangesTheWorkPosition)
 {
     Settings().uiAutoRedraw1 = 0;
     state().toolTable.Add (1)->offset.Z = 8;

@@ -351,7 +351,7 @@ TEST_F (MainWindowTest, WhatBlocksTheOthersStandsAboveThemAll)
 }
 
 // The operator has not read a question that has only just opened, or that a note above it has covered until now.
-TEST_F (MainWindowTest, AQuestionWaitsUntilNobodyHasPressedAKeyForAMoment)
+TEST_F (MainWindowTest, AQuestionWaitsForAMomentWithoutKeys)
 {
     const juce::KeyPress letter ('a', {}, 'a'), enter (juce::KeyPress::returnKey, {}, '\r'),
         escape (juce::KeyPress::escapeKey, {}, 27);
@@ -702,7 +702,7 @@ TEST_F (StopKeys, AHeldKeyStartsAndPausesOnce)
     EXPECT_TRUE (UntilIdle());
 }
 
-TEST_F (StopKeys, APauseHoldsWhoeverLooksAndHoweverOftenItIsPressed)
+TEST_F (StopKeys, APauseHoldsHoweverOftenItIsPressed)
 {
     constexpr CommandID start = 350, pause = 352;
     ASSERT_TRUE (Load ("G1 X200 F300\n"));
@@ -762,7 +762,7 @@ TEST_F (StopKeys, APendantAnswersWhatTheProgramAsks)
     }
 }
 
-TEST_F (StopKeys, WhoCorrectsHisTextSendsNoProgramOnButPausesAMovingOne)
+TEST_F (StopKeys, BackspaceInATextPausesAMovingProgramButResumesNone)
 {
     constexpr CommandID start = 350;
     window().toFront (true);
@@ -877,7 +877,7 @@ TEST_F (StopKeys, AStopTakesBackWhatItsRunHasAsked)
     }
 }
 
-TEST_F (StopKeys, TheSpindleCanBeSwitchedOffBehindAQuestionAndTurnsAgainWithTheAnswer)
+TEST_F (StopKeys, TheSpindleCanBeSwitchedOffDuringAQuestionAndTurnsAgainWithTheAnswer)
 {
     constexpr CommandID start = 350, spindle = 396;
     const auto turns = [] { return Globals().machineState->GetSpindleDir() != 0; };
@@ -901,7 +901,7 @@ TEST_F (StopKeys, TheSpindleCanBeSwitchedOffBehindAQuestionAndTurnsAgainWithTheA
 }
 
 // The operator closes a note with a double click or a held key: that must not answer the question below.
-TEST_F (StopKeys, NobodyAnswersWhatANoteHasCoveredUntilJustNow)
+TEST_F (StopKeys, AQuestionThatANoteHasCoveredWaitsAnew)
 {
     constexpr CommandID start = 350;
     window().toFront (true);

@@ -124,7 +124,7 @@ TEST_F (CodePanesTest, TypedWorkIsNotLostUnasked)
     EXPECT_EQ (Find<Comp_Edit>(), nullptr);
 }
 
-TEST_F (CodePanesTest, WhoLeavesIsAskedBehindTheStop)
+TEST_F (CodePanesTest, LeavingAsksAfterTheStop)
 {
     ASSERT_TRUE (Load ("G1 X200 F100\n"));
     ASSERT_TRUE (windows().OpenEdit() && windows().OpenScript (nullptr, 6, 0, nullptr));

@@ -98,7 +98,7 @@ TEST_F (ListingTest, AnyThreadSelectsALine)
     EXPECT_EQ (listing().GetSelectedRow(), 2);
 }
 
-TEST_F (ListingTest, TheMachineGoesWhereARunWouldStandBehindTheLine)
+TEST_F (ListingTest, TheMachineGoesWhereARunWouldStandAfterTheLine)
 {
     Settings().ui3DToolOff = 1;
     Globals().program->state.toolTable.Add (1)->offset.Z = 20;

@@ -256,7 +256,7 @@ TEST_F (SettingsWindowTest, WhatIsSetOnAnyPageIsKept)
     Press ("Cancel");
 }
 
-TEST_F (SettingsWindowTest, NothingMovesBehindTheWindowAndCancelChangesNothing)
+TEST_F (SettingsWindowTest, NothingMovesWhileTheWindowIsOpenAndCancelChangesNothing)
 {
     EXPECT_FALSE (Globals().IsUIReady());
     EXPECT_FALSE (Run (350)); // Start
