@@ -26,7 +26,6 @@ void MachineStatusStruct::Reset()
     accel = 0.0;
     spindleSpeed = 0.0;
     spindleDir = 0;
-    spindleRunning = false;
     mistOn = false;
     floodOn = false;
 

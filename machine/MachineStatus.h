@@ -32,7 +32,6 @@ struct MachineStatusStruct
     Live<double> accel;
     Live<double> spindleSpeed;
     Live<int32_t> spindleDir;
-    Live<bool> spindleRunning;
     Live<bool> mistOn;
     Live<bool> floodOn;
 
@@ -105,9 +104,4 @@ struct MachineStatusStruct
     Live<int32_t> inputEvents;
     Live<int32_t> jogEvents;
     Live<int32_t> errorEStopEvents;
-
-    // What the operator's spindle and coolant commands asked for. Drivers clear it when an e-stop switches them off.
-    Live<int32_t> requestedSpindle; // 0 off, 1 clockwise, 2 counter-clockwise
-    Live<bool> requestedMist;
-    Live<bool> requestedFlood;
 };

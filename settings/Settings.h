@@ -219,8 +219,7 @@ struct SettingsStruct
     int uiPositionNoOfRows;     // number of axis rows shown
     int uiPositionNoOfDecimals; // decimals of position values
     int uiPositionAxisOrder[9]; // AxisIndex shown in each row, -1 for none
-    int positionShowsXYZ;       // 1 when the position display shows one of these axes
-    int positionShowsABC;
+    int positionShowsABC;       // 1 when the position display shows one of these axes
     int positionShowsUVW;
     // action of the work position buttons: 0 disabled, 1 set the work position, 2 set the coordinate system
     int uiPositionWorkBtnMode;
@@ -434,7 +433,6 @@ struct SettingsStruct
     int jogProbeLock;
     int jogPinInvert[11];  // the jog input pins
     double jogSpeedKbd;    // keyboard jog speed, units per second
-    int jogTimeout;        // keyboard jog time-out in milliseconds
     int jogPotCenter;      // jog potentiometer reading (0..1023 scale) that gives half speed
     double jogPotCenterR1; // the curve through that reading: speed factor 1 - ln (reading / R0 + 1) / R1
     double jogPotCenterR0;

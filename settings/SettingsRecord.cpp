@@ -52,7 +52,7 @@ void copyText (wchar_t* target, int capacity, const juce::String& text)
 void startValues (SettingsStruct& settings)
 {
     settings.passwordGiven = 0;
-    settings.positionShowsXYZ = settings.positionShowsABC = settings.positionShowsUVW = 0;
+    settings.positionShowsABC = settings.positionShowsUVW = 0;
     settings.cycleTime = 0.001;
     settings.motionEngineBuffer = 32768;
     settings.jogContinuousStep = 0;

@@ -476,7 +476,6 @@ std::vector<SettingRow> makeTable()
             Bool (KEY (jogProbeLock), 0),
             Bool (KEY (jogPinInvert), {0}),
             Double (KEY (jogSpeedKbd), 12, 0.01, 1000000),
-            Int (KEY (jogTimeout), 5000, 1000, 30000),
             Int (KEY (jogPotCenter), 167, 1, 1023),
             Double (KEY (jogPotCenterR1), 0).With (SettingUse::SaveOnly),
             Double (KEY (jogPotCenterR0), 0).With (SettingUse::SaveOnly),

@@ -106,7 +106,6 @@ void deriveSettings (SettingsStruct& s)
         return std::any_of (s.uiPositionAxisOrder, s.uiPositionAxisOrder + rows,
                             [=] (int axis) { return axis >= first && axis <= last; });
     };
-    s.positionShowsXYZ = shows (0, 2);
     s.positionShowsABC = shows (3, 5);
     s.positionShowsUVW = shows (6, 8);
     std::copy (std::begin (s.motorLimitNeg), std::end (s.motorLimitNeg), s.motionLimitNeg);

@@ -4,7 +4,6 @@
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
-#include "core/Utf8.h"
 #include "machine/Transform.h"
 #include "motion/engine/MachineState.h"
 

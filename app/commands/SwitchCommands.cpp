@@ -1,6 +1,5 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
-#include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"

@@ -3,7 +3,6 @@
 #include "automation/api/Operations.h"
 #include "automation/pipe/PipeClient.h"
 #include "automation/pipe/TextCommands.h"
-#include "core/Axis.h"
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
 

@@ -38,22 +38,8 @@ bool ControllerKestrovan::Open()
 
     serial = (int) link->Serial;
     firmwareVersion = (int) link->VersionMain;
+    TellModel();
     auto& status = services.GetStatus();
-    status.controllerKind = kind;
-    status.serial = serial;
-    status.hwVersion = firmwareVersion;
-    status.versionValid = firmwareVersion == requiredVersion;
-    status.outputCount = 8;
-    status.pwmCount = 3;
-    status.pwmKind = 100000;
-    status.inputCount = 8;
-    status.limitCount = 9;
-    status.jogCount = 11;
-    status.ctrlCount = 14;
-    status.auxCount = 4;
-    status.auxKind = 1023;
-    status.extInCount = 32;
-    status.extOutCount = 32;
     status.connectTime = juce::Time::currentTimeMillis();
     if (! Poll (0))
         return false;

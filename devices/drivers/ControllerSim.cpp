@@ -65,21 +65,7 @@ bool ControllerSim::Open()
         delayEnd = -1.0;
     }
 
-    status.controllerKind = kind;
-    status.serial = serial;
-    status.hwVersion = firmwareVersion;
-    status.versionValid = firmwareVersion == requiredVersion;
-    status.outputCount = 8;
-    status.pwmCount = 3;
-    status.pwmKind = 100000;
-    status.inputCount = 8;
-    status.limitCount = 9;
-    status.jogCount = 11;
-    status.ctrlCount = 14;
-    status.auxCount = 4;
-    status.auxKind = 1023;
-    status.extInCount = 32;
-    status.extOutCount = 32;
+    TellModel();
     // A reconnection within the same millisecond must show as one too.
     const int64_t now = juce::Time::currentTimeMillis();
     status.connectTime = std::max (now, status.connectTime + 1);
@@ -417,7 +403,6 @@ bool ControllerSim::Poll (int)
     status.accel = acceleration;
     status.spindleSpeed = spindleDir * spindleSpeed;
     status.spindleDir = spindleDir;
-    status.spindleRunning = spindleDir != 0;
     status.mistOn = mist;
     status.floodOn = flood;
     PublishBuffer();

@@ -56,6 +56,9 @@ protected:
     {
     }
 
+    /** Kind, versions and numbers of inputs and outputs, for the machine's status. */
+    void TellModel();
+
     ControllerServices& services;
 
 private:

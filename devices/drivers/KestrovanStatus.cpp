@@ -45,17 +45,6 @@ void ControllerKestrovan::ReportEStop (const CtrlStatus& device)
         services.PostEStop (true);
     if (! active && ! services.IsEStopPosted()) // the device doesn't know of that one yet
         run.ClearEStop();
-    if (! active && ! missed)
-        return;
-
-    // What the device has switched off is not wanted any more either.
-    const auto& settings = services.GetSettings();
-    if (settings.eventEStopSpindle != 0)
-        status.requestedSpindle = 0;
-    if (settings.eventEStopFlood != 0)
-        status.requestedFlood = false;
-    if (settings.eventEStopMist != 0)
-        status.requestedMist = false;
 }
 
 void ControllerKestrovan::ReportMotion (const CtrlStatus& device)
@@ -92,7 +81,6 @@ void ControllerKestrovan::ReportSwitches (const CtrlStatus& device)
     auto& status = services.GetStatus();
     status.spindleSpeed = device.SpindleSpeed;
     status.spindleDir = device.SpindleDir;
-    status.spindleRunning = device.SpindleDir != 0;
     status.mistOn = device.Mist != 0;
     status.floodOn = device.Flood != 0;
 

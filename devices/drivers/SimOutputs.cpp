@@ -206,7 +206,6 @@ void ControllerSim::ApplySpindleCmd (int code, double speed)
 void ControllerSim::ApplyEStopSettings()
 {
     const auto& settings = services.GetSettings();
-    auto& status = services.GetStatus();
     if (settings.eventEStopSpindle != 0)
     {
         spindleSpeed = 0.0;
@@ -215,18 +214,11 @@ void ControllerSim::ApplyEStopSettings()
             *pwm = {};
         SetPin (settings.spindlePinCW, false);
         SetPin (settings.spindlePinCCW, false);
-        status.requestedSpindle = 0;
     }
     if (settings.eventEStopMist != 0)
-    {
         SetMist (false);
-        status.requestedMist = false;
-    }
     if (settings.eventEStopFlood != 0)
-    {
         SetFlood (false);
-        status.requestedFlood = false;
-    }
     if (settings.eventEStopOutputs != 0)
         outputs = 0;
 }

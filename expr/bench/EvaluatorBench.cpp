@@ -1,5 +1,4 @@
 #include "expr/Evaluator.h"
-#include "expr/cube/CubeSolver.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,7 +1,6 @@
 #include "expr/cube/CubeSolver.h"
 #include "expr/cube/Cubies.h"
 #include "expr/cube/Tables.h"
-#include "testsupport/TempFolder.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>

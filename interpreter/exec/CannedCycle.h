@@ -54,7 +54,6 @@ public:
     int cycleCode = -1; // motion code, G81 = 810
     double cycleFeed = unset;
     double cycleSpindleSpeed = unset;
-    int cyclePlane = 0;
     bool machineCoords = false;
     int axisIndex = 2;
     double rWord = unset;

@@ -71,7 +71,6 @@ int LineParseCls::ExecCycle (int cycleKind)
     cycles.cycleKind = cycleKind;
     cycles.callLevel = frames.GetCount();
     cycles.cycleCode = words.gCodes[GroupMotion];
-    cycles.cyclePlane = modalState->plane;
     cycles.axisIndex = (modalState->plane + 2) % 3;
     cycles.machineCoords = TakeMachineCoords();
     cycles.callerModes = GetCallerModeCodes();

@@ -1,4 +1,3 @@
-#include "core/StringUtils.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/LineParse.h"
 

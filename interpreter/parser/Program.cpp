@@ -438,7 +438,6 @@ void ProgramCls::TakeSummary (const LineParseCls& run)
     s.maxSpeed = run.progFeedMax;
     s.minSpindle = run.progSpindleMin;
     s.maxSpindle = run.progSpindleMax;
-    s.linesParsed = run.linesRead;
     s.lineLimitCount = run.limitReached ? run.linesRead : 0;
     s.loopLimitCount = run.loopLimitHits;
     s.toolCompErrors = run.toolCompErrors;

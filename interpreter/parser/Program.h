@@ -34,7 +34,6 @@ struct ProgramSummary
     double runTime = 0.0, totalTime = 0.0;     // seconds
     POSITION minAll, maxAll, minFeed, maxFeed, minTraverse, maxTraverse, minCut, maxCut;
     double minSpeed = 0.0, maxSpeed = 0.0, minSpindle = 0.0, maxSpindle = 0.0;
-    int linesParsed = 0;
     int lineLimitCount = 0; // lines parsed when a line or time limit ended the pass, else 0
     int loopLimitCount = 0;
     int toolCompErrors = 0;

@@ -1,5 +1,4 @@
 #include "core/Axis.h"
-#include "core/Clock.h"
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
@@ -88,7 +87,6 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
             synchronise();
             ShowDialogWnd();
             break;
-        case CommentStopwatchStart: stopwatchStart = Clock::Milliseconds(); break;
         case CommentToDevice:
             if (comma != nullptr)
                 services.QueueHidCommand (std::string (text, comma), comma + 1);

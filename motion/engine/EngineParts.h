@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/Clock.h"
 #include "expr/Evaluator.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/LineList.h"

@@ -1,10 +1,8 @@
-#include "core/Clock.h"
 #include "interpreter/exec/MoveGeometry.h"
 #include "interpreter/parser/Program.h"
 #include "interpreter/state/ProgramModes.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
-#include "settings/Settings.h"
 
 using Guard = std::lock_guard<std::recursive_mutex>;
 

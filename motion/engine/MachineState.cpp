@@ -1,6 +1,5 @@
 #include "motion/engine/MachineState.h"
 
-#include "core/Clock.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/EngineServices.h"
 #include "settings/Settings.h"

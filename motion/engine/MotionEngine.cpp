@@ -63,9 +63,6 @@ void MotionEngineCls::SetRunMode (int mode)
     const Guard guard (engineLock);
     if (mode == runMode)
         return;
-    const double now = Clock::Milliseconds();
-    runStartTime = mode == ProgramRunning ? now : 0.0;
-    stopwatchStart = runStartTime;
     runMode = mode;
     if (mode == ProgramRunning)
         ran = true;
@@ -90,12 +87,6 @@ void MotionEngineCls::Print (const std::string& line)
 {
     services.EndLogLine();
     services.GetInterpServices().Print (line, true);
-}
-
-double MotionEngineCls::GetRunTime() const
-{
-    const double start = runStartTime;
-    return start > 0.0 ? (Clock::Milliseconds() - start) * 0.001 : 0.0;
 }
 
 bool MotionEngineCls::IsBusy() const

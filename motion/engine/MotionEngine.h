@@ -97,8 +97,6 @@ public:
     int GetLastLine() const { return lastLine; }
     /** Other threads may only ask for its counts. */
     const MotionCmdQueue& GetQueue() const { return queue; }
-    /** Seconds since the run started, 0 when none runs. */
-    double GetRunTime() const;
 
     // ---- Dialogs ----
 
@@ -308,10 +306,8 @@ private:
     bool dialogWait = false; // a dialog of the run in work was open when this pass began
 
     Live<int64_t> connectTime; // of the controller that the loop last saw
-    Live<double> runStartTime; // ms, 0 when no program or command runs
-    bool ran = false;          // a program or command has run since the engine was last idle
+    bool ran = false; // a program or command has run since the engine was last idle
     Live<double> lastRest;
-    double stopwatchStart = 0.0;
     Live<int> lastLine = -1;
 
     /** The spindle as the current run has switched it. The operator's buttons may have switched it otherwise since. */

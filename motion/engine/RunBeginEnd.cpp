@@ -27,7 +27,6 @@ bool MotionEngineCls::Admit (int mode, const Permission& asked)
 {
     if (! AdmitRun (mode, asked))
         return false;
-    runStartTime = stopwatchStart = 0.0;
     services.RequestRefresh();
     return true;
 }

@@ -83,7 +83,7 @@ void Interpolator_v1::Init()
     const auto& begin = analyseRec->begin;
 
     backlash.Init();
-    execChildCount = analyseChildCount = 0;
+    execChildCount = 0;
     pathVelocity = pathAcceleration = prevTimeStep = 0.0;
     std::fill_n (gatheredDist, 3, 0.0);
     std::fill_n (axisVelocity, 9, 0.0);
@@ -228,7 +228,6 @@ bool Interpolator_v1::AnalyzeNextPoint()
     analyseRec = GetRecord (analysePoint);
     if (analyseRec == nullptr)
         return false;
-    analyseChildCount = analyseRec->GetChildCount();
     Analyze();
     return false;
 }

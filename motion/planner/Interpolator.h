@@ -258,7 +258,6 @@ protected:
     PlannerPoint analysePoint{0, 0};
     int readyIndex = 0; // up to here the geometry is final
     MotionCmd::Data* analyseRec = nullptr;
-    int analyseChildCount = 0;
     double gatheredDist[3] = {}; // path since the last horizon
 
     /** The way back from the end of a stretch, on which its speeds are found. */

@@ -1,5 +1,4 @@
 #include "core/Live.h"
-#include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
 #include "motion/planner/SoftLimits.h"
 

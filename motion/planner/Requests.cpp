@@ -268,7 +268,6 @@ void Interpolator_v1::InitPause()
     if (state == StateHalted)
         planStart = execPoint;
     analysePoint = planStart;
-    analyseChildCount = GetChildCount (analysePoint.index);
     regionStart = true;
     state = StateAnalysing;
     planMode = execMode = PlanGathering;

@@ -1,6 +1,5 @@
 #include "core/Live.h"
 #include "machine/ModalValues.h"
-#include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
 #include "motion/planner/SoftLimits.h"
 

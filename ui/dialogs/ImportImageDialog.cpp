@@ -5,7 +5,6 @@
 #include "converters/image/Image2GCode.h"
 #include "converters/image/TracePicture.h"
 #include "settings/Settings.h"
-#include "ui/commands/Handlers.h"
 
 ImportImageGen::ImportImageGen (const ImgMath::ImageCls& source, const ImportImageData& chosen, std::function<void()> done)
     : juce::ThreadWithProgressWindow ("Please wait", true, true, -1), picture (source), options (chosen),

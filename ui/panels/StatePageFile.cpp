@@ -1,5 +1,4 @@
 #include "app/core/Profile.h"
-#include "settings/Settings.h"
 #include "ui/panels/IORows.h"
 #include "ui/panels/StatePages.h"
 #include "ui/panels/ValueRows.h"

@@ -42,7 +42,6 @@ public:
     void SetBackgroundColour (juce::Colour colour) { backgroundColour = colour; }
     juce::Colour GetBackgroundColour() const { return backgroundColour; }
     void SetFrameColour (juce::Colour colour) { frameColour = colour; }
-    juce::Colour GetFrameColour() const { return frameColour; }
     juce::Colour GetValueColour() const { return valueColour; }
     juce::Colour GetCaptionColour() const { return captionColour; }
 
@@ -53,7 +52,6 @@ public:
     void SetCaptionColourSet (bool set) { captionColourSet = set; }
 
     void SetFrameStyle (int style) { frameStyle = style; }
-    int GetFrameStyle() const { return frameStyle; }
 
     MyDocumentWindow* GetDocumentWindow() const; // null outside of one
 

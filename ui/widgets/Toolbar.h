@@ -75,9 +75,7 @@ public:
     void SetCode (const std::string& text) { code = text; }
     int GetSize() const { return size; }
     void SetSize (int pixels) { size = pixels; } // 0: the toolbar's thickness
-    const std::string& GetUpdownExpr() const { return updownExpr.text; }
     void SetUpdownExpr (const std::string& text) { updownExpr = {text, {}}; }
-    const std::string& GetEnableExpr() const { return enableExpr.text; }
     void SetEnableExpr (const std::string& text) { enableExpr = {text, {}}; }
     const std::string& GetValueText() const { return valueText; }
     const std::string& GetParam() const { return param; }

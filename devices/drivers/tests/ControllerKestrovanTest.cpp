@@ -438,16 +438,10 @@ TEST_F (ControllerKestrovanTest, OnlyATurningServoSpindleGetsThePulseOfItsSpeed)
 
 TEST_F (ControllerKestrovanTest, EStopOfTheDeviceStopsTheRun)
 {
-    services.settings.eventEStopSpindle = 1;
-    services.settings.eventEStopMist = 0;
     Open();
-    services.status.requestedSpindle = 1;
-    services.status.requestedMist = true;
     device.PressEStop (true);
     ASSERT_TRUE (driver.Poll (0));
     EXPECT_EQ (services.run.GetAbortState(), RunStateCls::EStopRequested);
-    EXPECT_EQ (services.status.requestedSpindle, 0);
-    EXPECT_TRUE (services.status.requestedMist);
 }
 
 // A bouncing relay, or a gap in the network.

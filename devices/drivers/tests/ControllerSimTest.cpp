@@ -206,14 +206,12 @@ TEST_F (ControllerSimTest, EStopSettingsSwitchOff)
     Open();
     sim->CmdMist (-1, -1, true, true);
     sim->CmdFlood (-1, -1, true, true);
-    services.status.requestedMist = true;
     services.run.RequestEStop();
     services.run.SetEStopped();
     RunCycles (1);
     EXPECT_FALSE (services.status.mistOn);
     EXPECT_TRUE (services.status.floodOn);
     EXPECT_EQ (services.status.outputs, 0u);
-    EXPECT_FALSE (services.status.requestedMist);
 }
 
 TEST_F (ControllerSimTest, EveryIOGroupHasAValueForEachCell)

@@ -33,7 +33,6 @@ TEST (ConcurrencyTest, WindowsJogsAndStopsDuringRuns)
                 int32_t values[32], scales[32];
                 world.machine.CtrlGetIOValues (101, values, scales);
                 world.engine.GetQueue().GetUsedCount();
-                world.engine.GetRunTime();
                 world.engine.IsBusy();
             });
     repeat (3,
