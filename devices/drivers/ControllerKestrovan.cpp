@@ -63,8 +63,9 @@ bool ControllerKestrovan::IsInUse()
 */
 bool ControllerKestrovan::IsHeldByOthers()
 {
-    constexpr int mostTries = 5, heardOften = 3, silentOften = 2; // the other program may be held up
-    constexpr double interval = 100.0;                            // ms
+    constexpr int mostTries = 200;                 // more requests than another program needs to fill the device's buffer
+    constexpr int heardOften = 3, silentOften = 2; // the other program may be held up
+    constexpr double interval = 100.0;             // ms
     int result = ctrlReadInfo (*link);
     for (int i = 0; i < mostTries && result == CtrlAccepted; ++i)
         result = ctrlReadAgain (*link);
