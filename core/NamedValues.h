@@ -94,7 +94,7 @@ public:
     bool SetIndexedValue (const std::wstring& text, bool metric, bool degrees, int axis, bool flag, double value,
                           int unitKind = UnitNone, bool persistent = false);
 
-    /** A text kept as character codes in numbered entries: its length in entry n, the codes behind it. */
+    /** A text kept as character codes in numbered entries: its length in entry n, the codes after it. */
     std::string GetText (int n) const;
 
     /** Copies of the entry. */

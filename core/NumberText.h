@@ -11,7 +11,7 @@ class ByteBuffer;
 // Readers. What isn't a number gives NaN. Hexadecimal (0x) and binary (0b) numbers are read too.
 double strToDouble (const char* text, const char** end = nullptr);
 double parseDouble (const char* text, const char** end = nullptr); // null is an empty text; end == text: nothing read
-// Decimal digits, point and exponent only: where a letter behind a zero begins the next word ("Y0X10").
+// Decimal digits, point and exponent only: where a letter after a zero begins the next word ("Y0X10").
 double parseDecimal (const char* text, const char** end = nullptr);
 bool tryParseDouble (const char* text, double* out);
 bool stringToDouble (const std::string& text, double* out);
@@ -31,7 +31,7 @@ bool parseDoubleStrict (const juce::String& text, double* out);
 
 // Writers of the form that files and G-code get: up to six decimals, at least one (2.0). They return the text's length, and
 // write nothing for a value that is not finite or doesn't fit.
-int appendNumber (char** cursor, int room, double value); // moves the cursor behind the text
+int appendNumber (char** cursor, int room, double value); // moves the cursor after the text
 int formatNumber (char* buffer, int size, double value);
 int writeNumber (FILE* file, double value);
 

@@ -38,7 +38,7 @@ std::string trimRightCharCopy (const std::string& text, char c);
 int splitString (const std::string& text, char delimiter, std::vector<std::string>& out, bool skipEmpty);
 int splitStringW (const std::wstring& text, wchar_t delimiter, std::vector<std::wstring>& out, bool skipEmpty);
 
-// Tokenizers over a writable text: the delimiter behind the token becomes NUL, the cursor null after the last token.
+// Tokenizers over a writable text: the delimiter after the token becomes NUL, the cursor null after the last token.
 char* nextToken (char** cursor, const char* delimiters);
 // Delimiters between quote characters don't count; the quotes stay in the token.
 char* nextTokenQuoted (char** cursor, char delimiter, const char* quotes);
@@ -48,6 +48,6 @@ bool consumeChar (std::string& text, char c);
 bool consumeQuotedString (std::string& text, std::string& out);
 bool consumeIdentifier (std::string& text, std::string& out);
 
-// Writes at the cursor, at most `room` bytes with the terminator, and moves the cursor behind the text. Returns the number
+// Writes at the cursor, at most `room` bytes with the terminator, and moves the cursor after the text. Returns the number
 // of characters written; negative, with nothing written, when the text doesn't fit.
 int appendPrintf (char** cursor, int room, const char* format, ...) __attribute__ ((format (printf, 3, 4)));

@@ -15,7 +15,7 @@ int decodeUtf8Char (void*, int32_t* codePoint, const unsigned char* bytes, int a
     if (available < length)
         return -2;
 
-    // A zero inside the sequence ends the loop, so nothing behind a text's end is read.
+    // A zero inside the sequence ends the loop, so nothing after a text's end is read.
     uint32_t value = uint32_t (lead) & (0x7fu >> length);
     for (int i = 1; i < length; ++i)
     {

@@ -196,7 +196,7 @@ bool ByCommand (const std::vector<Value>& args, ExprServices& services)
         { "log10", "n", Pure, FnLog10, "x|decimal logarithm" },
         { "log2", "n", Pure, FnLog2, "x|binary logarithm" },
         { "rand", "[nn", Pure, FnRand, "[from,] below|a random number from 0 to 1, or a whole one in the range" },
-        { "inc", "nnn", Pure, FnInc, "value, maximum, start|one more; behind the maximum it begins again" },
+        { "inc", "nnn", Pure, FnInc, "value, maximum, start|one more; after the maximum it begins again" },
         { "dec", "nnn", Pure, FnDec, "value, minimum, start|one less; below the minimum it begins again" },
         { "min", "n+", Pure, FnMin, "x, ...|the smallest" },
         { "max", "n+", Pure, FnMax, "x, ...|the largest" },

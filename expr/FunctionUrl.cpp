@@ -66,7 +66,7 @@ public:
         {
             web = std::make_unique<juce::WebInputStream> (url, false);
             web->withConnectionTimeout (timeoutMs).withNumRedirectsToFollow (maxRedirects);
-            running.emplace(); // behind the first use of the toolkit's locks, so the wait comes before their end
+            running.emplace(); // after the first use of the toolkit's locks, so the wait comes before their end
         }
         if (! fileName.empty())
             file = std::make_unique<FileReplacement> (fileName);

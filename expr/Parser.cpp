@@ -248,7 +248,7 @@ TermRef Parser::Primary()
     return ParseName();
 }
 
-// Without its closing parenthesis the term is dropped and reading goes on behind it.
+// Without its closing parenthesis the term is dropped and reading goes on after it.
 TermRef Parser::Parenthesis()
 {
     if (! Consume ('('))

@@ -4,7 +4,7 @@
 
 struct CommandConditions;
 
-// One command, or a family of them whose paths end in a number (or in the names of axes, behind a "/").
+// One command, or a family of them whose paths end in a number (or in the names of axes, after a "/").
 struct CommandRow
 {
     using State = void (*) (const CommandConditions&, CommandItemStruct&); // writes enabled and, where there is a mark, checked

@@ -336,7 +336,7 @@ bool CommandsCls::QueueSerial (int channel, int pin, const std::vector<uint8_t>&
                         });
 }
 
-// The value's bytes, the most significant first, behind as many zeros as it takes.
+// The value's bytes, the most significant first, after as many zeros as it takes.
 bool CommandsCls::machine_SPI (int channel, int value, int count)
 {
     const auto bits = uint32_t (value);

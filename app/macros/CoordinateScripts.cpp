@@ -99,7 +99,7 @@ juce::String coordinateScript (CommandID id)
 {
     const juce::String preamble (machinePreamble);
 
-    static const ZeroFamily families[] = {{648, "", "\n"}, // a move, behind the preamble
+    static const ZeroFamily families[] = {{648, "", "\n"}, // a move, after the preamble
                                           {671, "G10 L9 ", ""},
                                           {695, "G92 ", ""},
                                           {712, "G92.1 ", "\n"},

@@ -415,7 +415,7 @@ void CommandsCls::ExecuteTextCommand (const juce::String& text)
     const auto reply = runTextCommand (text);
     if (std::holds_alternative<std::monostate> (reply))
         return;
-    // Nobody may wait for who has started the program in a terminal and holds its output just now: a stop could be the next.
+    // The terminal may be held (Ctrl+S). The reply is dropped then: waiting would also hold up a stop that comes next.
     const auto line = formatReply (reply, false) + "\n";
     pollfd terminal{STDOUT_FILENO, POLLOUT, 0};
     if (poll (&terminal, 1, 0) == 1 && (terminal.revents & POLLOUT) != 0) [[maybe_unused]]

@@ -9,7 +9,7 @@ struct PythonScript
     juce::StringArray arguments;
     juce::String code;
 
-    // "code", "module file|code", or a file's path with a folder in it and, behind " -", arguments. Names lie in the folder.
+    // "code", "module file|code", or a file's path with a folder in it and, after " -", arguments. Names lie in the folder.
     static PythonScript Parse (const juce::String& text, const juce::File& folder);
 
     bool CanRun() const { return code.isNotEmpty() || file.existsAsFile(); }

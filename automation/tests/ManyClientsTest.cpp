@@ -86,7 +86,7 @@ private:
         for (; ! leaving; Clock::Sleep (random() % 50))
         {
             waits = true;
-            Permission asked; // before the look whether it may: a stop behind that look makes it void
+            Permission asked; // before the look whether it may: a stop after that look makes it void
             const Permission::Scope scope (asked);
             if (mayAsk)
                 requests[random() % requests.size()]();

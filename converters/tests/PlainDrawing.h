@@ -35,5 +35,5 @@ struct PlainDrawing
 
     ConverterApplication application;
     int result;
-    std::string moves; // each with a bar behind it
+    std::string moves; // each with a bar after it
 };

@@ -154,7 +154,7 @@ void refuseDamaged (const std::string& begin, const std::string& end)
 }
 }
 
-// A power cut leaves zeros: what stood there is missing, and a number in front of them may be another one.
+// A power cut leaves zeros: what stood there is missing, and a number before them may be another one.
 TEST (DamagedDrawing, IsNotImported)
 {
     refuseDamaged<NCDrill2GCode, ImportNCDrillData> ("T1\nX1.0Y1.0\nX2", ".0Y1.0\n");

@@ -19,7 +19,7 @@ std::string shortForm (double value)
     return text;
 }
 
-// What the C library prints, cut behind the first decimal that only zeros follow.
+// What the C library prints, cut after the first decimal that only zeros follow.
 std::string expectedShortForm (double value)
 {
     char text[400];

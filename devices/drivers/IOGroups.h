@@ -25,7 +25,7 @@ struct IOGroup
     };
 
     const char* title;
-    const char* cells; // by name: "." small gap, "_" wide gap, "/" row break, "=" in front of a value cell
+    const char* cells; // by name: "." small gap, "_" wide gap, "/" row break, "=" before a value cell
     Source source;
     uint32_t bits = 0; // those of the source's word that have a cell
 };

@@ -47,7 +47,7 @@ bool HidMpg::OpenPendant (int productId)
     return device != nullptr;
 }
 
-// In pieces of seven bytes, each behind the report's number.
+// In pieces of seven bytes, each after the report's number.
 bool HidMpg::SendToDisplay (const std::vector<uint8_t>& bytes)
 {
     constexpr size_t room = 7;

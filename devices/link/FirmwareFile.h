@@ -9,7 +9,7 @@
 
         0        8                       12            524          540...   last 4
         mark     two guard words of 16   16 keys of    four sizes   images   CRC-32 of everything
-                 bits                    32 bytes      of 32 bits            in front of it
+                 bits                    32 bytes      of 32 bits            before it
 */
 struct Firmware
 {

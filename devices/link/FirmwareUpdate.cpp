@@ -118,7 +118,7 @@ bool FirmwareUpdate::Pause (double milliseconds)
     return ! host.mustStop();
 }
 
-/** Random bytes in front of which the request's own are written. */
+/** Random bytes before which the request's own are written. */
 static void fillRandomly (CtrlFrame& request, juce::Random& random)
 {
     random.fillBitsRandomly (request.payload, sizeof (request.payload));

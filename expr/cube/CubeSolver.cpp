@@ -71,7 +71,7 @@ private:
             const int bound = std::max (tables.sliceFlip.GetPruning (sliceCount * newFlip + newSlice),
                                         tables.sliceTwist.GetPruning (sliceCount * newTwist + newSlice));
 
-            // Near the end of the phase, moves behind a state that the second phase can take over are its business.
+            // Near the end of the phase, moves after a state that the second phase can take over are its business.
             if (bound == 0 && n >= depth1 - 5)
             {
                 if (n == depth1 - 1 && Phase2Search())

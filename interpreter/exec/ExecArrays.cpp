@@ -45,7 +45,7 @@ static int DigitOf (char c)
 }
 
 /**
-    The code behind a backslash; i moves on to the last character that belongs to it. False when the text ends first. A
+    The code after a backslash; i moves on to the last character that belongs to it. False when the text ends first. A
     number ends with its last digit or swallows the character that isn't one.
 */
 static bool ReadEscape (const std::string& text, size_t& i, uint32_t& code)

@@ -11,7 +11,7 @@ struct LineParseCls::CommentCommand
 {
     enum Form
     {
-        Text,  // all behind the word is its argument
+        Text,  // all after the word is its argument
         Exact, // the whole comment is the word
         Prefix // whatever follows
     };

@@ -227,7 +227,7 @@ int LineParseCls::QueueBus (int type, int channel, int address, const std::vecto
     return 0;
 }
 
-/** One byte from each of the numbered parameters, behind as many zeros as fill the length. */
+/** One byte from each of the numbered parameters, after as many zeros as fill the length. */
 std::vector<uint8_t> LineParseCls::BytesFromParameters (int first, int count, int length) const
 {
     std::vector<uint8_t> data ((size_t) length, 0);

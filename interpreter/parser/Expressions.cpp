@@ -117,7 +117,7 @@ int LineParseCls::ExecBinary (double& left, int code, double right)
 }
 
 /*
-    One pass from left to right without a tree. A value waits together with the operator behind it until an operator comes
+    One pass from left to right without a tree. A value waits together with the operator after it until an operator comes
     that binds no tighter. So precedences rise strictly among those that wait, and seven places are enough.
 */
 int LineParseCls::ReadExpression (double& value, bool checkFinite, bool nonFiniteToZero)

@@ -48,7 +48,7 @@ bool EndsOWord (char c)
 
 } // namespace
 
-// The name behind the O: a number, an expression for one, or a text in angle brackets.
+// The name after the O: a number, an expression for one, or a text in angle brackets.
 int LineParseCls::ReadOName (char prefix, bool checkFinite, std::string& name, int& number)
 {
     SkipBlanks();
@@ -313,7 +313,7 @@ int LineParseCls::ExecLoopStart (const OWordLine& line)
     return 0;
 }
 
-// The while behind a do.
+// The while after a do.
 int LineParseCls::ExecDoEnd (const OWordLine& line, OWordBlock& block)
 {
     if (IsSkippingPast (line.key))
@@ -430,7 +430,7 @@ int LineParseCls::ExecEnd_Exec (const std::string& key, bool isEndSub)
     {
         block->remaining--;
         block->count++;
-        // The line behind the start line comes next. That is the O-number's line, which a program file need not have.
+        // The line after the start line comes next. That is the O-number's line, which a program file need not have.
         frame.currentLine = ownText ? -1 : block->line;
         frame.started = ! ownText;
         return 0;

@@ -161,7 +161,7 @@ bool LineListCls::GetSourceFlag() const
     return source != nullptr && source->GetFlag();
 }
 
-// The text that was read before the limit was noticed stays in front of the mark.
+// The text that was read before the limit was noticed stays before the mark.
 std::string LineListCls::GetText (int limit)
 {
     SpinRWLock::ScopedReadLock guard (&lock);

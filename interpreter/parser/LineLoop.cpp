@@ -399,7 +399,7 @@ int LineParseCls::ReadStatement (char c)
     }
 }
 
-// M2, M02 and M99 behind their letter.
+// M2, M02 and M99 after their letter.
 bool LineParseCls::EndsProgram (const char* code)
 {
     return (code[0] == '2' && ! IsDigit (code[1])) || strncmp (code, "02", 2) == 0 || strncmp (code, "99", 2) == 0;

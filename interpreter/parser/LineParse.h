@@ -96,7 +96,7 @@ public:
     int Fail (const char* method, const char* format, ...) __attribute__ ((format (printf, 3, 4)));
     int Trace (const char* method);
 
-    // ---- Readers: they read at position and leave it behind what they used ----
+    // ---- Readers: they read at position and move it past what they used ----
 
     int ReadN();
     int ReadOptional();

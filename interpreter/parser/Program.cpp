@@ -372,7 +372,7 @@ MachinePlacesCls ProgramCls::FindMachinePlaces (bool fromMachine, Handler& handl
 namespace
 {
 
-/** Ends a pass behind the first move that tells the zero point. */
+/** Ends a pass after the first move that tells the zero point. */
 class ZeroPointHandler : public Kestrovan::ThreadHandler
 {
 public:

@@ -286,7 +286,7 @@ bool SourceLines::IsEOF()
     return readPosition >= textSize;
 }
 
-// Each line and a line feed behind it.
+// Each line and a line feed after it.
 unsigned long SourceLines::Read (char* buffer, unsigned long size)
 {
     unsigned long done = 0;

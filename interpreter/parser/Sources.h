@@ -42,7 +42,7 @@ public:
     virtual long GetLineCount() = 0;
     virtual std::string GetLine (int index) = 0;                 // without its line end; empty when there is none
     virtual int GetLine (int index, char* buffer, int size) = 0; // its length; -1 when there is none or no room
-    virtual bool GetFlag() { return false; }                     // a UTF-8 mark stood in front of the text
+    virtual bool GetFlag() { return false; }                     // a UTF-8 mark stood before the text
 
     int SaveFile (const std::wstring& path); // the bytes written, or -1 and the old file stays
 

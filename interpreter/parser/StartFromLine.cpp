@@ -105,7 +105,7 @@ int LineParseCls::SkipZero (const POSITION& values, int coordSys)
     return Set_CoordinateSystemSelected ((unsigned) shown);
 }
 
-// Only a call leads there: to a line between sub and endsub, or to one of an O-number behind the program's end.
+// Only a call leads there: to a line between sub and endsub, or to one of an O-number after the program's end.
 bool LineParseCls::IsInSubprogram (int line)
 {
     if (blocks.FindKind (OWordKind::Sub) != nullptr)

@@ -188,7 +188,7 @@ bool SubsCls::FindNumberedFile (int number, const std::wstring& extension, std::
                 name.size() == prefix.size() || name[prefix.size()] < L'0' || name[prefix.size()] > L'9')
                 names.push_back (name);
         std::sort (names.begin(), names.end());
-        // The exact name sorts behind those with a blank in it.
+        // The exact name sorts after those with a blank in it.
         std::stable_partition (names.begin(), names.end(), [&] (const auto& name) { return name == prefix + extension; });
         for (const auto& name : names)
             if (IsReadableFile (path = folder + name))

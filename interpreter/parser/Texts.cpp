@@ -52,7 +52,7 @@ int LineParseCls::ReadBracketComment (char replaced, std::string& comment)
             int elementIndex, displayForm;
             if (ReadParameter (value, elementIndex, displayForm, false) != 0)
                 return Trace ("ReadComment");
-            // #1[53]: five digits before the point, three behind it.
+            // #1[53]: five digits before the point, three after it.
             const char* form = text + position;
             if (form[0] == '[' && IsDigit (form[1]) && IsDigit (form[2]) && form[3] == ']')
             {

@@ -31,7 +31,7 @@ enum class WriteRule
 /** Where a parameter's value comes from and goes to, in millimetres and degrees. */
 struct ParameterTarget
 {
-    /** The element is the axis or number that the caller gave behind the name, -1 for none. */
+    /** The element is the axis or number that the caller gave after the name, -1 for none. */
     double (*read) (ModalStateCls& state, int element);
     /** False: refused. Null: read-only. */
     bool (*store) (ModalStateCls& state, int element, double value);

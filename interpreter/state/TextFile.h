@@ -7,7 +7,7 @@
 namespace Interpreter::TextFile
 {
 
-/** The next line, however long, without its end; false behind the last one. */
+/** The next line, however long, without its end; false after the last one. */
 bool readLine (FILE* file, std::string& line);
 
 /** Opens for reading. missing tells a file that isn't there from one that can't be read. */

@@ -94,7 +94,7 @@ bool readToolNumber (const Table& table, const Fields& line, const char* column,
 }
 
 /**
-    The rest of a field behind its opening quote, and where it ends. Quotes inside may all be doubled; else they stand as they
+    The rest of a field after its opening quote, and where it ends. Quotes inside may all be doubled; else they stand as they
     are, and the field closes before a comma or the line's end. False when it never closes.
 */
 bool readQuoted (const std::string& line, size_t start, std::string& field, size_t& end)

@@ -3,7 +3,7 @@
 #include "interpreter/state/TextFile.h"
 #include "interpreter/state/ToolTable.h"
 
-// The table's text file: one tool a line, words such as D6.0 and typ="End Mill", the name behind a semicolon.
+// The table's text file: one tool a line, words such as D6.0 and typ="End Mill", the name after a semicolon.
 
 using namespace Interpreter;
 

@@ -37,7 +37,7 @@ void BacklashCls::AnalyzeArcBacklash (MotionCmd::Data& record)
     }
 }
 
-/** The play in effect just behind the quadrant point. */
+/** The play in effect just after the quadrant point. */
 void BacklashCls::CalcBacklashArrayArc (const MotionCmd::Data& arc, double angle)
 {
     double direction[9];
@@ -46,7 +46,7 @@ void BacklashCls::CalcBacklashArrayArc (const MotionCmd::Data& arc, double angle
     UpdateState (direction, 0, 9);
 }
 
-/** The arc ends at the angle from its start; the remainder behind it takes over what was the arc's. */
+/** The arc ends at the angle from its start; the remainder after it takes over what was the arc's. */
 void BacklashCls::SplitArc (MotionCmd::MoveData& a, MotionCmd::Data& remainder, double angle) const
 {
     auto& r = remainder.move;

@@ -437,7 +437,7 @@ void Interpolator_v1::CompleteRamp()
         EndCycle();
 }
 
-/** The pause came to rest just in front of the program's end, or of a record that halts it. */
+/** The pause came to rest just before the program's end, or of a record that halts it. */
 bool Interpolator_v1::HaltAtNextRecord()
 {
     auto& queue = services.GetQueue();

@@ -51,8 +51,8 @@ void Interpolator_v1::CalcMinDistance (const MotionCmd::Data& record, double* di
     }
 }
 
-// The speeds of a stretch are found backwards: at its end the motion has to be able to stop, and in front of each move it
-// may be as fast as that move's deceleration can still bring down to the speed behind it. Then the moves are run forwards,
+// The speeds of a stretch are found backwards: at its end the motion has to be able to stop, and before each move it
+// may be as fast as that move's deceleration can still bring down to the speed after it. Then the moves are run forwards,
 // and each region accelerates as far as it can and as it is allowed to:
 //
 //   speed

@@ -296,7 +296,7 @@ void MySliderBase::SetValueNotify (juce::NotificationType notification, double n
         triggerAsyncUpdate();
 }
 
-// Somebody else changed the value object.
+// The value object was changed from outside.
 void MySliderBase::valueChanged (juce::Value& changed)
 {
     if (changed.refersToSameSourceAs (value))

@@ -39,7 +39,7 @@ protected:
         return Until ([&] { return IsReady() && Run (id, args); });
     }
 
-    // A command's number, a parameter, a change that is stopped in front of the sensor, or typed lines.
+    // A command's number, a parameter, a change that is stopped before the sensor, or typed lines.
     static void Do (const std::string& step)
     {
         const bool isStopped = step.rfind ("stop ", 0) == 0;
@@ -70,7 +70,7 @@ TEST_F (ToolLengths, IsNeverThatOfAnotherTool)
     const struct
     {
         int measuredInto;
-        std::vector<std::string> steps; // behind a change to tool 5
+        std::vector<std::string> steps; // after a change to tool 5
         Result result;
     } cases[] = {
         {1, {}, OwnLength},

@@ -288,7 +288,7 @@ TEST_F (ControllerKestrovanTest, HandwheelCountsArriveOnceOnABadNetwork)
     EXPECT_EQ (services.status.ctrlMpgValue, 900);
 }
 
-// What was counted while the link or the program stood still comes behind the gap, when the wheel has long been let go.
+// What was counted while the link or the program stood still comes after the gap, when the wheel has long been let go.
 TEST (MpgSpeed, CountsOfAGapMoveNothing)
 {
     MpgSpeed wheel;
@@ -426,7 +426,7 @@ TEST_F (ControllerKestrovanTest, OnlyATurningServoSpindleGetsThePulseOfItsSpeed)
     EXPECT_EQ (switchTo (1), 10000);
     ASSERT_TRUE (Drain());
 
-    // It still turns when the command that stops it waits behind others.
+    // It still turns when the command that stops it waits for others.
     ASSERT_TRUE (driver.CmdDelay (1, 1, 1000.0));
     EXPECT_EQ (setSpeed (false), 10000);
     EXPECT_EQ (switchTo (0), 5000);

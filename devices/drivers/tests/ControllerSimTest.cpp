@@ -128,7 +128,7 @@ TEST_F (ControllerSimTest, ADelayHoldsUpNoOtherCommand)
     EXPECT_FALSE (services.status.bufferEmpty);
     EXPECT_EQ (services.status.motorSteps[0], 0);
 
-    // The trigger answers at once; it ends the dwell and what was waiting behind it.
+    // The trigger answers at once; it ends the dwell and what was waiting after it.
     services.run.SetRunMode (RunStateCls::ProgramRunning);
     sim->CmdProbeTrigger();
     RunCycles (2);

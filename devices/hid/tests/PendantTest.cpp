@@ -168,7 +168,7 @@ TEST_F (PendantTest, TheWheelChangesOverrides)
         EXPECT_NEAR (settings.speedFeedOverride, feed, 1e-9);
         EXPECT_NEAR (settings.speedTraverseOverride, traverse, 1e-9);
     };
-    // The one that is behind goes alone to 100 %, then both.
+    // The lower one goes alone to 100 %, then both.
     settings.speedTraverseOverride = 0.8;
     EXPECT_EQ (Take (a, 10).axisNum, -1);
     expect (1.0, 0.9);

@@ -49,7 +49,7 @@ static void ExpectContinuous (const ProgramRunner& runner, const std::string& pr
     }
 }
 
-/** Points along the path of the tool's centre behind its first move. */
+/** Points along the path of the tool's centre after its first move. */
 static std::vector<Spot> ToolPath (const ProgramRunner& runner, int leadMoves = 1)
 {
     std::vector<Spot> path;
@@ -208,7 +208,7 @@ TEST (CutterComp, NamesWhatTheToolIsTooLargeFor)
         {"G41.1 D4\nG1 X10 Y0\nX20\nY-10\nX23.9\nY0\nX30\nG40", 1, 4},                  // hardly narrower
         {"G41.1 D4\nG1 X10 Y0\nG3 I-1\nG40", 1, 2},                                     // a hole
         {"G41.1 D4\nG3 X10 Y0 R5\nG1 X20\nX30\nG40", 1, 1},                             // the way in is no arc any more
-        {"G41.1 D4\nG1 X10 Y0\nX50\nY20\nX30\nY3\nX27\nY20\nX10\nG40", 3, 3},           // the half of a pocket behind a neck
+        {"G41.1 D4\nG1 X10 Y0\nX50\nY20\nX30\nY3\nX27\nY20\nX10\nG40", 3, 3},           // the half of a pocket beyond a neck
         // Round ways in and out, however they are turned, and a pocket that grows from its middle.
         {"G41.1 D2\nG1 X5 Y-5\nG3 X10 Y0 I0 J5\nG3 I-10\nG3 X5 Y5 I-5\nG40", 0, -1},
         {"G68 X50 Y50 R5\nG0 X50 Y50\nG41.1 D10\nG1 X57 Y42\nG3 X65 Y50 J8\nG3 X65 Y50 I-15\nG3 X57 Y58 I-8\nG40", 0, -1},

@@ -106,7 +106,7 @@ TEST (ProgramLoad, ARedrawFollowsSubprogramFilesAsTheLoadDid)
     f.program.subsPaths.AddLines (L".");
     f.program.subsPaths.baseFolder = std::wstring (folder.path().begin(), folder.path().end());
     EXPECT_EQ (f.LoadText ("G0 X0\nO<side> call\nX30\nM2\n"), 1);
-    EXPECT_EQ (f.program.summary.maxFeed.X, 30); // the feed move's mode stays behind the call
+    EXPECT_EQ (f.program.summary.maxFeed.X, 30); // the feed move's mode stays after the call
     EXPECT_TRUE (f.program.Load (nullptr, &f.signal, &f.path, false, false));
     EXPECT_EQ (f.signal.Next(), 0x8001);
     EXPECT_EQ (f.program.summary.maxFeed.X, 30);

@@ -322,7 +322,7 @@ TEST (StartFromLine, EndsAtTheLastLine)
     EXPECT_EQ (runner.Run ("G0 X1\nX2\nX3\nX4", 0, 0, 1), "X1 Y0;X2 Y0;");
     EXPECT_EQ (runner.Run ("G0 X1\nX2\nX3\nX4", 0, 2, 2), "X2 Y0;X2 Y0;X3 Y0;");
 
-    // Nothing behind it counts, though subprograms that stand there are called.
+    // Nothing after it counts, though subprograms that stand there are called.
     EXPECT_EQ (runner.Run ("#1001 = 1\nM98 P50\n#1001 = 2\nM98 P50\nM2\nO50\nG0 X#1001\nM99", 0, 0, 1), "X1 Y0;");
     EXPECT_EQ (runner.state.namedValues.GetValue ("1001", true, true, -1), 1.0);
     EXPECT_EQ (runner.Run ("o1 repeat [9]\nG91 G0 X1\nX1\no1 endrepeat\nM99", 0, 0, 1), "X2 Y0;");

@@ -32,7 +32,7 @@ struct DispatchTest : testing::Test
     }
 };
 
-/** A device that keeps moves of its own, behind a network. */
+/** A device at the other end of a network, with a buffer of its own. */
 struct LinkedMachineTest : testing::Test
 {
     FakeDevice device;
@@ -721,6 +721,22 @@ TEST_F (LinkedMachineTest, ALateCommandStartsNoSpindleThatWasSwitchedOff)
             EXPECT_TRUE (EngineWorld::WaitFor ([this] { return device.GetStatus().SpindleDir == 1; })) << turns;
             ASSERT_TRUE (GoOnToTheEnd());
         }
+}
+
+TEST_F (LinkedMachineTest, ASpindleThatComesOnAfterPauseGoesOffBeforeTheDwellAfterItIsOver)
+{
+    world.Connect (MakeDriver());
+    const auto start = X();
+    const auto turns = [this] { return device.GetStatus().SpindleDir != 0; };
+    ASSERT_TRUE (world.Run ("G21 G91 M5\nG1 X10 F1800\nM3 S900\nG4 P1\nX20\nM5\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return X() > start + 900; }));
+    world.engine.RequestPause();
+    ASSERT_TRUE (EngineWorld::WaitFor (turns));
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! turns(); }, 0.5));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume(); }));
+    ASSERT_TRUE (world.engine.RequestResume());
+    EXPECT_TRUE (EngineWorld::WaitFor (turns));
+    ASSERT_TRUE (GoOnToTheEnd());
 }
 
 TEST_F (LinkedMachineTest, TheOperatorsSwitchesWaitForNoProgramAndNeverFollowAStop)

@@ -318,7 +318,7 @@ TEST_F (JogDeviceTest, HandwheelSelectorsThatSelectNothingMoveNothing)
     EXPECT_TRUE (jog.Process());
     EXPECT_DOUBLE_EQ (GetVelocities()[0], -0.5);
 
-    // Stopped behind a gap of the link, when nobody knows yet that it is still turned.
+    // Stopped after a gap of the link, when nobody knows yet that it is still turned.
     jog.End();
     Permission::Stop();
     const struct

@@ -233,7 +233,7 @@ TEST_F (ProgramRunTest, ABrokenRunLeavesTheModesOfTheLineThatTheMachineIsOn)
     struct
     {
         const char* lines;
-        bool comeBack; // behind a subprogram with M73
+        bool comeBack; // after a subprogram with M73
         bool silent;   // the machine hears nothing of them
     } const later[] = {{"G55 G98 F300", true, true},
                        {"G91 G90.1 G91.2", true, true},
@@ -596,7 +596,7 @@ TEST_F (ProgramRunTest, AToolChangeThatIsCutShortLeavesTheToolUnknown)
     const struct
     {
         const char* change;
-        double stop; // behind this X
+        double stop; // after this X
         bool unknown;
         int tool;
     } cases[] = {

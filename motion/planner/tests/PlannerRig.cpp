@@ -147,7 +147,7 @@ std::vector<PlannerRig::Sent> PlannerRig::GetPositions() const
 
 bool PlannerRig::SendCommand (int sourceIndex, MotionCmd::Data* record, const double* position, bool backlashOnly)
 {
-    // The controller has executed everything in front of this record.
+    // The controller has executed everything before this record.
     queue.ReleaseUpTo (sourceIndex);
     ++positions;
     if (record->type == MotionCmd::Begin)
