@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "app/core/WindowBeat.h"
 #include "core/Clock.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
@@ -78,7 +79,14 @@ protected:
     static bool Load (const juce::String& program)
     {
         return Run (7, CommandArgsStruct::WithText (program.toStdString())) &&
-               Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }) && UntilHandled();
+               Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }) && UntilHandled() &&
+               UntilPressesCount();
+    }
+
+    // A press is ignored while the windows are held up, as a load may do.
+    static bool UntilPressesCount()
+    {
+        return Until ([] { return ! WindowBeat::IsLate(); });
     }
 
     // What other threads have posted by now, as the end of a load that the windows must hear of.
