@@ -306,7 +306,7 @@ private:
     bool dialogWait = false; // a dialog of the run in work was open when this pass began
 
     Live<int64_t> connectTime; // of the controller that the loop last saw
-    bool ran = false; // a program or command has run since the engine was last idle
+    bool ran = false;          // a program or command has run since the engine was last idle
     Live<double> lastRest;
     Live<int> lastLine = -1;
 

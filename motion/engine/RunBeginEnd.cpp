@@ -344,9 +344,7 @@ void MotionEngineCls::FinishInterpreters()
 bool MotionEngineCls::IsToolSaved (const ModalValues& values) const
 {
     const auto get = [] (const ModalValues& v)
-    {
-        return std::tie (v.currentTool, v.toolUnknown, v.measuredTool, v.toolOffsetOn, v.toolOffsetSign, v.toolOffsetTool);
-    };
+    { return std::tie (v.currentTool, v.toolUnknown, v.measuredTool, v.toolOffsetOn, v.toolOffsetSign, v.toolOffsetTool); };
     return get (values) == get (savedTool) && values.toolOffset.ValidOrZero().IsEqual (savedTool.toolOffset.ValidOrZero());
 }
 

@@ -4,7 +4,6 @@
 #include "motion/planner/MotionInterp.h"
 #include "motion/planner/Smoothing.h"
 
-
 /** A place in the stream of records: a record, then its children from 1, then the next record. */
 struct PlannerPoint
 {

@@ -91,7 +91,8 @@ TEST (StartFromLine, RefusesWhatItCannotBringBack)
 {
     ScriptRunner runner;
     EXPECT_EQ (runner.Run ("T3 M6\nG0 X1\nX2", 0, 2), "error: Tool 3 is not in the spindle");
-    EXPECT_EQ (runner.Run ("G41.1 D2\nG1 F9 X1\nX2\nX3", 0, 3), "error: Tool compensation can not be used with start from line. Choose line 1, where it begins");
+    EXPECT_EQ (runner.Run ("G41.1 D2\nG1 F9 X1\nX2\nX3", 0, 3),
+               "error: Tool compensation can not be used with start from line. Choose line 1, where it begins");
     EXPECT_EQ (runner.Run ("G0 X1\nG38.2 F9 Z-20\nG92 Z0\nG1 Z-1", 0, 3), "error: The probe move of line 2 can not be skipped");
     for (const char* zero : {"G92 X0", "G10 L20 P1 Y0"})
         EXPECT_EQ (runner.Run (std::string ("G0 X1\n") + zero + "\nX2", 0, 2),

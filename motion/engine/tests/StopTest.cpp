@@ -47,7 +47,7 @@ struct StopTest : testing::Test
                                  : world.engine.StartJogToTarget (right, 100.0, 5.0);
     }
 
-    /** Nothing has moved: a run that had begun goes on after a pause, every other one is over. The next one knows nothing of it. */
+    /** Nothing has moved: a run that had begun goes on after a pause, every other one is over and forgotten. */
     void ExpectStopped (Press press, bool atPause = false)
     {
         const auto isPaused = [&] { return world.engine.CanResume() && ! world.engine.IsReadyForCommand(); };
@@ -323,7 +323,8 @@ TEST_F (LongRampTest, AProgramGoesOnWithItsSpindleUpToSpeed)
         ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 1.0; }));
         if (halt.empty())
             Do (Pause);
-        ASSERT_TRUE (isQuestion ? EngineWorld::WaitFor ([&] { return world.X() == 2.0 && world.engine.IsBusy(); }) : WaitForPause());
+        ASSERT_TRUE (isQuestion ? EngineWorld::WaitFor ([&] { return world.X() == 2.0 && world.engine.IsBusy(); })
+                                : WaitForPause());
         if (halt == "M0\n")
         {
             ASSERT_TRUE (world.Run ("M3 S2000")); // for an edge finder
