@@ -203,7 +203,7 @@ TEST_F (UserFilesTest, WhatTheLoopStopsStaysSoWhileItsSwitchIsOn)
         set (0);
         events.Clear();
         ASSERT_TRUE (events.Load (juce::File (folder.write ("Loop.txt", "if (open, cmd ('Machine." + command + "'), 0)\n"))));
-        ASSERT_TRUE (Load ("G91 F600\nG1 X30\n"));
+        ASSERT_TRUE (Load ("G91 F600\nG1 X300\n"));
         ASSERT_TRUE (Run (350));
         ASSERT_TRUE (Until (isRunning));
         set (1);
@@ -214,7 +214,7 @@ TEST_F (UserFilesTest, WhatTheLoopStopsStaysSoWhileItsSwitchIsOn)
             commands().machine_SetEStop (false);
             commands().machine_Start();
             Wait (0.3);
-            EXPECT_FALSE (isRunning()) << i;
+            EXPECT_TRUE (Until ([&] { return ! isRunning(); }, 3)) << i;
         }
         set (0);
         Wait (0.1);

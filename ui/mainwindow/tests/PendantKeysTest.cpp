@@ -62,7 +62,7 @@ TEST_F (PendantKeysTest, LinesOfTheProfileBindKeys)
     for (const int key : {0x400, 7})
     {
         const bool wasOn = machine().IsFloodOn();
-        EXPECT_TRUE (Until ([&] { return ! keys.IsWorking(); }));
+        EXPECT_TRUE (Until ([&] { return ! keys.IsWorking(); }) && UntilPressesCount());
         keys.Press (key);
         EXPECT_TRUE (Until ([&] { return machine().IsFloodOn() != wasOn; })) << key;
     }
