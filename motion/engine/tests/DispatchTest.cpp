@@ -731,7 +731,8 @@ TEST_F (LinkedMachineTest, ASpindleThatComesOnAfterPauseGoesOffBeforeTheDwellAft
     ASSERT_TRUE (world.Run ("G21 G91 M5\nG1 X10 F1800\nM3 S900\nG4 P1\nX20\nM5\nM2"));
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return X() > start + 900; }));
     world.engine.RequestPause();
-    ASSERT_TRUE (EngineWorld::WaitFor (turns));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return X() == start + 1000 || world.engine.CanResume(); }));
+    Clock::Sleep (20.0); // M3 follows this move
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! turns(); }, 0.5));
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume(); }));
     ASSERT_TRUE (world.engine.RequestResume());
