@@ -68,7 +68,7 @@ const std::vector<LineParseCls::CommentCommand>& LineParseCls::GetCommentCommand
         {"crc16,", Command::Text, 0, "base: adds the CRC-16 to such a list", &LineParseCls::AppendCrc16},
         {"crc32,", Command::Text, 0, "has no effect", &LineParseCls::IgnoreComment},
         {"txt,", Command::Text, CommentNamedText, "keeps a text under a name: name, comma, text"},
-        {"sw_reset", Command::Exact, CommentStopwatchStart, "starts the stopwatch"},
+        {"sw_reset", Command::Exact, CommentStopwatchStart, "has no effect that can be seen"},
         {"sw_print", Command::Exact, CommentStopwatchPrint, "has no effect that can be seen"},
         {"block_begin", Command::Exact, 0, "no pause from here on", &LineParseCls::BeginBlock},
         {"block_end", Command::Exact, 0, "up to here", &LineParseCls::EndBlock},

@@ -151,7 +151,7 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     if (! generate)
         return 0;
 
-    if (commandConsumer != nullptr && ! (RunStartEvents()))
+    if (commandConsumer != nullptr && ! RunStartEvents())
     {
         services.Print ("|!Abort", true);
         stop = true;

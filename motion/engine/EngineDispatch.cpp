@@ -221,8 +221,7 @@ void MotionEngineCls::EndUnasked()
     ReportEnd (nullptr);
 }
 
-/** The axes have stopped in a thread while the spindle turned on. A tap must not move in its hole any more, neither on nor back.
- */
+/** The axes stood in a thread while the spindle turned. A tap in its hole must move neither on nor back any more. */
 void MotionEngineCls::LoseThread()
 {
     // Commands that wait could turn the spindle back.
@@ -464,8 +463,7 @@ bool MotionEngineCls::FollowHeightControl()
     return true;
 }
 
-/** The first move after a wait was made before the wait. If the machine was moved meanwhile, the axes would jump: the run ends.
- */
+/** The first move after a wait was planned before it. Ends the run if the machine was moved meanwhile: the axes would jump. */
 void MotionEngineCls::CheckStart (const MotionCmd::Data& record)
 {
     const auto& settings = services.GetSettings();

@@ -356,7 +356,7 @@ bool MotionEngineCls::IsSynchronising()
     {
         if (work.dwelling && GetAbortState() >= StopRequested && GetStillness() > restTime)
             machine.CtrlAbort(); // the moves before the dwell are over
-        StopUnseenSpindle();     // not only when the dwell after M3 is over
+        StopUnseenSpindle();     // at once: M3 is followed by the start delay
         Clock::Sleep (1.0);
         return true;
     }

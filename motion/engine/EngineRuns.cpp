@@ -183,8 +183,7 @@ bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool sca
 
 // ---- Jogs ----
 
-/** The owner's event may refuse the jog. It runs without any lock, so the caller has to check again whether the engine is ready.
- */
+/** The owner's event may refuse the jog. It runs without a lock: check again after it whether the engine is ready. */
 bool MotionEngineCls::AllowJog()
 {
     if (! IsReady())
