@@ -389,8 +389,8 @@ static double CallRepeated (RepeatedText& text, const Row& row, FunctionCall& ca
     for (const auto& arg : args)
         asked += "," + (arg.kind == Value::String ? arg.text : std::to_string (arg.number));
     const bool mayCall = text.MayCall (asked);
-    if (! mayCall && stops && args.size() == 1)
-        args.push_back ({Value::Number, 1.0, {}}); // without a value, the second call would take the stop back
+    if (stops && args.size() == 1 && (! mayCall || text.GoesByClock()))
+        args.push_back ({Value::Number, 1.0, {}}); // without a value it would take back a stop that is in force
     return mayCall || stops ? row.body (call) : 0.0;
 }
 

@@ -44,6 +44,9 @@ public:
 
     // ---- For what the text reads and calls ----
 
+    /** Nobody has pressed anything for this evaluation. */
+    bool GoesByClock() const { return cause == Time; }
+
     /** The one that this thread evaluates, or null. */
     static RepeatedText* Current();
     /** Whether a call that starts something is made. */

@@ -42,7 +42,7 @@ TEST_F (RepeatedTextTest, WhatIsHeldStartsOnceAndStopsAllTheTime)
         {"if (key, cmd ('Faster', 2))", {{"cmd Faster 1:0,2,0,"}, {}, {}}},
         {"if (key, stop ())", {{"stop"}, {"stop"}, {"stop"}}},
         {"if (key, pause (1))", {{"pause 1"}, {"pause 1"}, {"pause 1"}}},
-        {"if (key, cmd ('EStop'))", {{"cmd EStop 0:0,0,0,"}, {"cmd EStop 1:0,1,0,"}, {"cmd EStop 1:0,1,0,"}}},
+        {"if (key, cmd ('EStop'))", {{"cmd EStop 1:0,1,0,"}, {"cmd EStop 1:0,1,0,"}, {"cmd EStop 1:0,1,0,"}}},
         {"if (key, out (3, 1))", {{"out 3 on"}, {"out 3 on"}, {"out 3 on"}}},
     };
     for (const auto& [code, calls] : cases)
@@ -81,7 +81,9 @@ TEST_F (RepeatedTextTest, AtRestNothingStartsByItself)
     EXPECT_EQ (run ([&] { application.lastRest = Clock::Seconds(); }), List{});
     EXPECT_EQ (run ([] {}), List{"start"});
 
-    // Somebody presses a key
+    // Somebody presses a key: that of a device also takes its stop back
+    RepeatedText toggle ("if (idle, cmd ('EStop'))");
+    EXPECT_EQ (Evaluate (toggle, RepeatedText::Press), List{"cmd EStop 0:0,0,0,"});
     for (const auto cause : {RepeatedText::Press, RepeatedText::LatePress})
     {
         text.PassOver();
