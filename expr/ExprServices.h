@@ -88,6 +88,8 @@ public:
     // Machine and devices ----------------------------------------------------------------------------------------
     /** When the axes last came to rest by a stop, in a pause or at a halt, as Clock::Seconds(). */
     virtual double GetLastRest() { return 0.0; }
+    /** The axes are moved by a jog or a command, not by the program. */
+    virtual bool IsMovedByHand() { return false; }
     virtual bool Start() { return false; }
     virtual bool Stop() { return false; }
     virtual bool SetPause (bool /*pause*/) { return false; }

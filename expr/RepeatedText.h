@@ -61,10 +61,13 @@ private:
         Permission permission; // taken when it began
         double begin = Clock::Seconds();
         std::set<std::string> calls; // those that start something
+        bool hasStarted = false;     // one of them was made
     };
 
+    bool IsMovedByHand() const;
+
     ParsedText parsed;
-    Evaluation before{{}, 0.0, {}}, now = before;
+    Evaluation before{{}, 0.0, {}, false}, now = before;
     Cause cause = Time;
     Silence silence;
     ExprServices* services = nullptr;

@@ -467,6 +467,12 @@ double ExprLink::GetLastRest()
     return globals.motionEngine->GetLastRest();
 }
 
+bool ExprLink::IsMovedByHand()
+{
+    auto& machine = *globals.machineState;
+    return ! machine.IsIdle() && ! machine.IsProg();
+}
+
 bool ExprLink::Start()
 {
     return Ask<bool> ([] (CommandsCls& commands) { return commands.machine_Start(); });

@@ -129,6 +129,7 @@ public:
     bool StartCode (const std::string& code, const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
     double RunPython (const std::string& code, bool threaded) override;
     double GetLastRest() override;
+    bool IsMovedByHand() override;
     bool Start() override;
     bool Stop() override;
     bool SetPause (bool pause) override;

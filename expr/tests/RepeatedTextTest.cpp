@@ -9,7 +9,9 @@ struct Application : Recorder
 {
     bool IsStop (const std::string& name, bool) override { return name == "EStop"; }
     double GetLastRest() override { return lastRest; }
+    bool IsMovedByHand() override { return isMovedByHand; }
     double lastRest = 0.0;
+    bool isMovedByHand = false;
 };
 
 struct RepeatedTextTest : testing::Test
@@ -90,6 +92,30 @@ TEST_F (RepeatedTextTest, AtRestNothingStartsByItself)
         Permission::Stop();
         EXPECT_EQ (Evaluate (text, cause), cause == RepeatedText::Press ? List{"start"} : List{});
     }
+}
+
+TEST_F (RepeatedTextTest, AMoveByHandFreesNoClamp)
+{
+    const auto moveByHand = [this] (RepeatedText& text)
+    {
+        application.isMovedByHand = true;
+        Set ("idle", 0.0);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_EQ (Evaluate (text), List{});
+        application.isMovedByHand = false;
+        Set ("idle", 1.0);
+        return Evaluate (text);
+    };
+    RepeatedText text ("if (idle && clamped, start ())");
+    Set ("idle", 1.0);
+    Set ("clamped", 1.0);
+    Evaluate (text);
+    EXPECT_EQ (moveByHand (text), List{});
+    Set ("clamped", 0.0);
+    Evaluate (text);
+    Set ("clamped", 1.0);
+    EXPECT_EQ (Evaluate (text), List{"start"});
+    EXPECT_EQ (moveByHand (text), List{"start"}) << "the move that the text has started itself";
 }
 
 TEST_F (RepeatedTextTest, NothingMovesByTheValueOfASilentDevice)
