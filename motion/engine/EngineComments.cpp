@@ -93,12 +93,7 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
             break;
         case CommentExpression:
         {
-            const auto evaluate = [this, statements = std::string (text)]
-            {
-                double result = std::numeric_limits<double>::quiet_NaN();
-                if (auto* evaluator = services.GetInterpServices().GetEvaluator())
-                    evaluator->Evaluate (statements, result, consumer.get());
-            };
+            const auto evaluate = [this, statements = std::string (text)] { Evaluate (statements); };
             if (record.needsStop != 0)
                 AfterFiles (evaluate);
             else
@@ -228,7 +223,9 @@ void MotionEngineCls::ChangePoints (int kind, const char* text)
 void MotionEngineCls::RunPython (const char* script, bool threaded)
 {
     const auto text = juceStringFromStdString (script);
+    const Permission begin;
     const auto result = services.RunPython (text, threaded);
+    StopIfStoppedSince (begin);
     if (! result.done)
     {
         Print ("|!|b|iPython Failed:");
@@ -238,6 +235,22 @@ void MotionEngineCls::RunPython (const char* script, bool threaded)
         Print ("Python Result: " + juce::String (result.number, 6).toStdString());
     else if (result.text.isNotEmpty())
         Print ("Python Result: " + result.text.toStdString());
+}
+
+void MotionEngineCls::Evaluate (const std::string& statements)
+{
+    const Permission begin;
+    double result = std::numeric_limits<double>::quiet_NaN();
+    if (auto* evaluator = services.GetInterpServices().GetEvaluator())
+        evaluator->Evaluate (statements, result, consumer.get());
+    StopIfStoppedSince (begin);
+}
+
+/** Escape in a box of a script or an expression ends all permissions, but doesn't ask the engine to stop. */
+void MotionEngineCls::StopIfStoppedSince (const Permission& begin)
+{
+    if (! begin.Holds())
+        RequestStop();
 }
 
 void MotionEngineCls::Consumer::OnResult (const std::string& statement, const std::string&, double value)

@@ -273,6 +273,8 @@ private:
     void AddPoint (const POSITION& position);
     void ChangePoints (int kind, const char* text);
     void RunPython (const char* script, bool threaded);
+    void Evaluate (const std::string& statements);
+    void StopIfStoppedSince (const Permission& begin);
 
     // Dialogs (EngineScriptDialog.cpp)
     void ShowError (const juce::String& message);
