@@ -219,6 +219,8 @@ void MotionEngineCls::EndRun()
     // A program that a limit or an error ends in its course counts as stopped: the owner's stop event may switch off a laser.
     if (end == RunWork::Failed && lastLine >= 0 && machine.GetConnectTime() == connectTime)
         end = RunWork::Stopped;
+    if (end == RunWork::Stopped && GetPermission().Holds())
+        Permission::Stop(); // nobody has pressed Stop, but nothing may follow
     if (auto* windows = services.GetDialogs(); windows != nullptr && work.end >= RunWork::Stopped)
         windows->CloseMessage(); // its answer changes nothing any more
     BeginWork();

@@ -55,6 +55,7 @@ TEST_F (CommentRunTest, CancelEndsTheProgramAndRunsTheStopScript)
     world.profile = juce::File (profile.path());
     world.dialogs.keepOpen = true;
     world.Load ("G21 G90 G0 X1\nG0 X2\n(msg,Go on?)\nG0 X9\nM2\n");
+    const Permission before;
     ASSERT_TRUE (world.Start());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts().size() == 1; }));
     world.dialogs.keepOpen = false;
@@ -62,6 +63,28 @@ TEST_F (CommentRunTest, CancelEndsTheProgramAndRunsTheStopScript)
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.stops == 1 && world.ends == 2 && world.engine.IsIdle(); }));
     EXPECT_NEAR (world.X(), 2.0, 0.011);
     EXPECT_NEAR (world.Z(), 3.0, 0.011); // the message stands in the third line
+    EXPECT_FALSE (before.Holds()) << "nothing else may follow";
+}
+
+TEST_F (CommentRunTest, EscapeInABoxOfAnExpressionEndsTheProgram)
+{
+    struct : Kestrovan::ExpressionUtils::ExprServices
+    {
+        void ShowMessage (const std::string& text, const Kestrovan::ExpressionUtils::StopWaiting&) override
+        {
+            if (text == "Escape")
+                Permission::Stop();
+        }
+    } services;
+    world.evaluator.SetServices (&services);
+    for (const std::string key : {"Return", "Escape"})
+    {
+        ASSERT_TRUE (world.Run ("G21 G90 G0 X1\n(expr,msg ('" + key + "'))\nG0 X9\nM2"));
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_NEAR (world.X(), key == "Escape" ? 1.0 : 9.0, 0.011);
+    }
+    world.engine.Stop();
+    world.evaluator.SetServices (nullptr);
 }
 
 // A laser would burn on in one place. The message is still open meanwhile.
@@ -90,10 +113,12 @@ TEST_F (CommentRunTest, WhatFollowsAStopAlsoFollowsAProgramThatEndsByItself)
         world.stops = world.ends = 0;
         world.dialogs.keepOpen = true;
         const int told = world.dialogs.GetTexts().size();
+        const Permission before;
         world.Load (c.program);
         ASSERT_TRUE (c.typed.empty() ? world.Start() : world.Run (c.typed));
         ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 1 + c.stops && world.engine.IsIdle(); }));
         EXPECT_EQ (world.stops, c.stops);
+        EXPECT_EQ (before.Holds(), c.stops == 0) << "what may follow";
         EXPECT_EQ (world.machine.GetSpindleDir(), c.typed.empty() ? 0 : 1);
         EXPECT_EQ (world.dialogs.GetTexts().size(), told + 1);
         EXPECT_TRUE (world.engine.IsBusy()) << "the message stays";
