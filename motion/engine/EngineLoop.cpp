@@ -54,12 +54,19 @@ void MotionEngineCls::Pass()
 
 void MotionEngineCls::Poll()
 {
+    constexpr double patience = 1.0; // s
+    const double begin = Clock::Seconds();
     machine.CtrlPoll();
+    const bool isLate = Clock::Seconds() - begin > patience;
     const bool isHeldUp = WaitsForDialog();
     // Looked at before the answers are taken: one that comes now counts in the next pass.
     dialogWait = dialogs->IsRunWaiting();
     TakeDialogAnswers();
-    if (isHeldUp && ! dialogWait && GetRunMode() == ProgramRunning && GetAbortState() == AbortNone)
+    if (! isHeldUp || dialogWait || GetRunMode() != ProgramRunning || GetAbortState() != AbortNone)
+        return;
+    if (isLate) // the operator has answered while the controller was silent, and expects no motion any more
+        work.tellGap = RequestPause();
+    else
         TurnSpindle();
 }
 

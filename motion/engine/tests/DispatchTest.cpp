@@ -458,6 +458,33 @@ TEST_F (LinkedMachineTest, WhatWasAskedForInALongSilenceNeverBegins)
     ASSERT_TRUE (GoOnToTheEnd());
 }
 
+// The operator has pressed OK, seen that nothing happens, and reaches for the tool.
+TEST_F (LinkedMachineTest, AnAnswerInALongSilenceTurnsNoSpindle)
+{
+    world.Connect (MakeDriver());
+    world.dialogs.keepOpen = true;
+    ASSERT_TRUE (world.Run ("G21 G90 F6000 M3 S500\nG1 X1\n(msg,Tool changed?)\nG1 X5\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return X() == 100 && world.engine.IsBusy(); }));
+    auto off = std::make_unique<MotionCmd::Data> (MotionCmd::Spindle);
+    off->spindle.immediate = 1;
+    ASSERT_TRUE (world.engine.AddCommand (std::move (off)));
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetStatus().SpindleDir == 0; }));
+
+    device.SetSilent (true);
+    device.WaitUntilAsked();
+    world.dialogs.keepOpen = false;
+    world.dialogs.Close (true);
+    Clock::Sleep (1500.0);
+    device.SetSilent (false);
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return IsHalted(); }));
+    EXPECT_EQ (X(), 100);
+    EXPECT_EQ (device.GetStatus().SpindleDir, 0);
+    EXPECT_EQ (world.dialogs.GetTexts().size(), 2) << "it tells why";
+    ASSERT_TRUE (GoOnToTheEnd());
+    EXPECT_EQ (X(), 500);
+    EXPECT_EQ (device.GetStatus().SpindleDir, 1);
+}
+
 // Who has pressed an input or turned the pendant's wheel in it has seen that nothing moves.
 TEST_F (LinkedMachineTest, AKeyHeldThroughALongSilenceMustBeReleased)
 {
