@@ -77,8 +77,7 @@ void MotionEngineCls::StopUnseenSpindle()
 bool MotionEngineCls::MaySwitchSpindleOn() const
 {
     constexpr double justNow = 600.0; // ms
-    const bool isTapping = spindle.isTapping && ! IsRunIdle();
-    return ! isTapping && Clock::Milliseconds() - spindle.offTime >= justNow;
+    return ! IsTapping() && Clock::Milliseconds() - spindle.offTime >= justNow;
 }
 
 /** Notes how the spindle is switched. Records of a program and its taps take their turn; those of the operator are immediate. */

@@ -83,6 +83,8 @@ public:
     int GetPlannerState() const { return plannerState; }
     /** The operator may switch the spindle on, or reverse it. */
     bool MaySwitchSpindleOn() const;
+    /** The program is in a tap, which turns the spindle itself. */
+    bool IsTapping() const { return spindle.isTapping && ! IsRunIdle(); }
     /** The program is paused, or halted at a record that needs a stop, and the axes rest: Start goes on from there. */
     bool CanResume() const { return work.resting && GetAbortState() == Paused; }
     /** When a program or command has last come to rest by a stop, in a pause or at a halt. In seconds of the clock. */
