@@ -24,9 +24,8 @@ struct MotionEngineCls::RunItem
     std::unique_ptr<Interpreter::LineListCls> lines;
     std::unique_ptr<Interpreter::InterpreterCls> interp; // null for a jog
     std::deque<std::unique_ptr<MotionCmd::Data>> records;
-    bool nested = false;  // a program is halted at a pause below it
-    int spindleBelow = 0; // direction of the spindle in the program that is halted
-    double spindleSpeedBelow = 0.0;
+    bool nested = false; // a program is halted at a pause below it
+    SpindleOfProgram spindleBelow;
     bool toolLostBelow = false;  // the halted program is in a tool change; its M6 is still to come
     MotorOutputs motorOutputs{}; // as they were when the item began
     bool scanSubs = false;

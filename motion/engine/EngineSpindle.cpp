@@ -63,9 +63,9 @@ bool MotionEngineCls::IsSpindleReady()
 */
 void MotionEngineCls::StopUnseenSpindle()
 {
-    if (! spindleStood || planner->IsTapping() || machine.GetSpindleDir() == 0)
+    if (! spindle.stood || planner->IsTapping() || machine.GetSpindleDir() == 0)
         return;
-    spindleStood = false;
+    spindle.stood = false;
     spindle.offTime = Clock::Milliseconds();
     machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
 }
@@ -91,7 +91,7 @@ void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
             spindle.speed = record.spindle.speed;
         if (isByHand)
         {
-            spindleStood = direction == 0 && GetAbortState() != AbortNone;
+            spindle.stood = direction == 0 && GetAbortState() != AbortNone;
             work.waitSpindle = work.waitSpindle && direction != 0; // the program goes on without it, as in the middle of a cut
         }
         else

@@ -74,9 +74,9 @@ void MotionEngineCls::AbortStateChanged()
 {
     const int state = GetAbortState();
     if (state == AbortNone)
-        spindleStood = false;
+        spindle.stood = false;
     else if (state == PauseRequested || state == StopRequested)
-        spindleStood = spindleStood || machine.GetSpindleDir() == 0;
+        spindle.stood = spindle.stood || machine.GetSpindleDir() == 0;
     const bool endsPass = state == PauseRequested && spindle.isThreading;
     if (saysPausing.exchange (endsPass) != endsPass)
         services.SetStatusText (endsPass ? services.Translate ("Pausing after this pass") : juce::String());

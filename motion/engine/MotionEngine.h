@@ -314,12 +314,17 @@ private:
     Live<double> lastRest;
     Live<int> lastLine = -1;
 
-    /** The spindle as the current run has switched it. The operator's buttons may have switched it otherwise since. */
-    struct Spindle
+    /** The part of Spindle that a halted program gets back after a command. */
+    struct SpindleOfProgram
     {
         Live<int> direction;
-        int lastDirection = 1;
         double speed = 0.0; // set last, by the program or the operator
+    };
+    /** The spindle as the current run has switched it. The operator's buttons may have switched it otherwise since. */
+    struct Spindle : SpindleOfProgram
+    {
+        int lastDirection = 1;
+        Live<bool> stood; // when Pause or Stop was pressed, or switched off by hand since
         Live<bool> isTapping;
         Live<bool> isThreading;
         Live<double> offTime = -1e9; // ms, when StopUnseenSpindle last stopped it
@@ -331,8 +336,7 @@ private:
         double lowest = 0.0;
     };
     Spindle spindle;
-    std::atomic<bool> spindleStood{false}; // when Pause or Stop was pressed, or switched off by hand since
-    std::atomic<bool> saysPausing{false};  // the status line says that the pause waits for the end of a pass
+    std::atomic<bool> saysPausing{false}; // the status line says that the pause waits for the end of a pass
 
     RecordModes recordModes; // of the run in work
     ModalValues savedTool;

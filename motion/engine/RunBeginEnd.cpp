@@ -75,8 +75,7 @@ void MotionEngineCls::BeginRun()
         if (! runItems.empty())
         {
             auto& item = *runItems.back();
-            item.spindleBelow = spindle.direction;
-            item.spindleSpeedBelow = spindle.speed;
+            item.spindleBelow = spindle;
             item.toolLostBelow = toolLost;
             currentInterp = item.interp.get();
             scan = item.scanSubs;
@@ -190,8 +189,7 @@ void MotionEngineCls::ReturnToPause()
     if (failed)
         PutMotorOutputsBack (finished->motorOutputs);
     BeginWork();
-    spindle.direction = finished->spindleBelow;
-    spindle.speed = finished->spindleSpeedBelow;
+    static_cast<SpindleOfProgram&> (spindle) = finished->spindleBelow;
     recordModes = haltedModes.back();
     haltedModes.pop_back();
     machine.SetModalValues (nullptr);
