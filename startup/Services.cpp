@@ -317,7 +317,7 @@ bool ExprLink::WhileWaiting()
         globals.motionEngine->WhileWaiting();
     else if (manager != nullptr && manager->isThisTheMessageThread())
     {
-        const Permission::Scope operators; // presses meanwhile get permissions of their own
+        const Permission::Scope newForEachPress;
         if (! juce::MessageManager::getInstance()->runDispatchLoopUntil (1))
             return false; // the application is asked to end
     }

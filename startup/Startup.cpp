@@ -1,5 +1,5 @@
 #include "app/commands/Commands.h"
-#include "app/commands/StopPress.h"
+#include "app/commands/StopAtOnce.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
 #include "app/core/StateManager.h"

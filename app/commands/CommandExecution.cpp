@@ -1,6 +1,6 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
-#include "app/commands/StopPress.h"
+#include "app/commands/StopAtOnce.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"

@@ -72,7 +72,7 @@ static bool confirmUpdate (const juce::String& question)
 {
     const auto ask = [question]
     {
-        const Permission::Scope operators; // presses meanwhile get permissions of their own
+        const Permission::Scope newForEachPress;
         return juce::AlertWindow::showOkCancelBox (juce::MessageBoxIconType::InfoIcon, Translate ("Firmware"),
                                                    Translate (question), Translate ("OK"), Translate ("Cancel"));
     };
@@ -136,7 +136,7 @@ bool CommandsCls::machine_CheckMemory()
 
 bool CommandsCls::machine_RevertToV1()
 {
-    const Permission::Scope operators; // presses meanwhile get permissions of their own
+    const Permission::Scope newForEachPress;
     const auto text = juce::String ("Are you sure you want to revert controller to V1?\n\nAfter this operation you will need\n"
                                     "to update firmware with latest\n'Arlo Vantix software'!\n\n") +
                       Product::downloadPage;

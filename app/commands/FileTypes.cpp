@@ -74,7 +74,7 @@ std::function<juce::File (const FileQuestion&)> fileDialog = [] (const FileQuest
 juce::String CommandsCls::ShowFileDialog (FileTypeEnum type, const juce::File& start, bool save, juce::String& extension,
                                           juce::String& filter)
 {
-    const Permission::Scope operators; // presses meanwhile get permissions of their own
+    const Permission::Scope newForEachPress;
     bool lastFolder = false;
     if (type != FileOfCaller)
     {

@@ -401,7 +401,7 @@ bool CommandsCls::MayLoseProgram()
 {
     if (! changedInEditor || ! Globals().IsProgramLoaded())
         return true;
-    const Permission::Scope operators; // presses meanwhile get permissions of their own
+    const Permission::Scope newForEachPress;
     enum
     {
         Cancel,

@@ -35,7 +35,7 @@ std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const
 void MessagesCls::ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                                const std::function<bool()>& stop, bool takesAlong)
 {
-    const Permission::Scope operators; // presses meanwhile get permissions of their own
+    const Permission::Scope newForEachPress;
     if (isMessageThread() && ! stop)
     {
         ++openQuestions;

@@ -25,7 +25,7 @@ int runBeside (const std::function<int()>& work)
     auto& manager = *juce::MessageManager::getInstance();
     if (! manager.isThisTheMessageThread())
         return work();
-    const Permission::Scope operators; // presses meanwhile get permissions of their own
+    const Permission::Scope newForEachPress;
     auto result = std::async (std::launch::async, work);
     while (result.wait_for (std::chrono::milliseconds (1)) != std::future_status::ready)
         manager.runDispatchLoopUntil (5);

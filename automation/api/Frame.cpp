@@ -1,7 +1,7 @@
 #include "automation/api/Frame.h"
 
 #include "app/commands/CommandIds.h"
-#include "app/commands/StopPress.h"
+#include "app/commands/StopAtOnce.h"
 #include "app/core/Product.h"
 #include "automation/api/Operations.h"
 #include "core/TextConvert.h"

@@ -14,7 +14,7 @@ TEST (Permission, HoldsUntilTheNextStop)
         EXPECT_TRUE (Permission::Current().Holds()) << "what the script does next is meant to follow its own stop";
         EXPECT_FALSE (before.Holds());
 
-        const Permission::Scope operators; // a message box that the script has opened
+        const Permission::Scope newForEachPress; // a message box that the script has opened
         EXPECT_TRUE (Permission::Current().Holds());
         Permission::Stop();
     }

@@ -354,7 +354,7 @@ TEST_F (Functions, SleepEndsOnANewStopOnly)
 
     services.onSlice = [this]
     {
-        const Permission::Scope operators;
+        const Permission::Scope newForEachPress;
         if (services.slices == 10)
             Permission::Stop();
         return true;
@@ -381,7 +381,7 @@ TEST_F (Functions, AStopEndsTheWaitForASound)
     services.soundLoader = [release] { return release->wait (-1); };
     services.onSlice = [this]
     {
-        const Permission::Scope operators;
+        const Permission::Scope newForEachPress;
         if (services.slices == 5)
             Permission::Stop();
         return true;

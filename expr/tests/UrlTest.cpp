@@ -71,7 +71,7 @@ TEST_F (Url, AStopEndsTheWait)
     const HttpServer silent ("");
     services.onSlice = [this]
     {
-        const Permission::Scope operators;
+        const Permission::Scope newForEachPress;
         if (services.slices == 5)
             Permission::Stop();
         return true;

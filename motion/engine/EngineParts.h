@@ -66,7 +66,7 @@ public:
 
     int GetAbortState() override { return engine.GetAbortState(); }
     bool SetPaused() override { return engine.SetPaused(); }
-    bool ClearPause() override { return engine.work.resumed = engine.TakeResume(); }
+    bool TakeResume() override { return engine.work.resumed = engine.TakeResume(); }
     bool SetStopped() override { return engine.SetStopped(); }
     bool SetEStopped() override { return engine.SetEStopped(); }
     int GetPendingEvent() override { return engine.GetPendingEvent(); }

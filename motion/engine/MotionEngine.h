@@ -52,6 +52,7 @@ public:
     MotionEngineCls (EngineServices& services, MachineStateCls& machine, JogDeviceCls& jog);
     ~MotionEngineCls() override;
 
+    // The engine's thread, from the start of the application to its end. A motion is stopped by RequestStop.
     void Start();
     void Stop();
     void StopThread();

@@ -27,7 +27,7 @@ public:
     // Pause, stop and controller events, as the engine's run state has them.
     virtual int GetAbortState() = 0;
     virtual bool SetPaused() = 0;
-    virtual bool ClearPause() = 0;
+    virtual bool TakeResume() = 0;
     virtual bool SetStopped() = 0;
     virtual bool SetEStopped() = 0;
     virtual int GetPendingEvent() = 0;

@@ -37,7 +37,7 @@ bool Interpolator_v1::CheckCtrl()
     }
     else if (state == StateHalted || state == StatePaused)
     {
-        if (request == RunStateCls::ResumeRequested && services.ClearPause())
+        if (request == RunStateCls::ResumeRequested && services.TakeResume())
             InitPause();
         else if (request == RunStateCls::StopRequested && services.SetStopped())
             state = StateStopped;

@@ -17,7 +17,7 @@ Comp_GCode& listing()
 // 0: none
 int askForLoops()
 {
-    const Permission::Scope operators; // presses meanwhile get permissions of their own
+    const Permission::Scope newForEachPress;
     MySlider loops;
     loops.SetRange (1, 100000, 1, 1, 10, 1);
     loops.SetValue (1);

@@ -13,7 +13,7 @@ bool askSettingsPassword()
     if (stored.isEmpty() || s.passwordGiven != 0)
         return true;
 
-    const Permission::Scope operators; // presses meanwhile get permissions of their own
+    const Permission::Scope newForEachPress;
     MyAlertWindow window (Translate ("Password Required"), Translate ("Please enter your password to access settings."),
                           juce::MessageBoxIconType::QuestionIcon, nullptr);
     window.addTextEditor ("password", {}, Translate ("Password:"), true);

@@ -2,7 +2,7 @@
 
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
-#include "app/commands/StopPress.h"
+#include "app/commands/StopAtOnce.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
 #include "interpreter/parser/Program.h"

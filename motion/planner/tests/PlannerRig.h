@@ -108,7 +108,7 @@ public:
     bool AddCommand (std::unique_ptr<MotionCmd::Data> record) override;
     int GetAbortState() override { return abortState; }
     bool SetPaused() override { return Change (1, 2); }
-    bool ClearPause() override { return Change (3, 0); }
+    bool TakeResume() override { return Change (3, 0); }
     bool SetStopped() override { return Change (4, 5); }
     bool SetEStopped() override { return Change (6, 7); }
     int GetPendingEvent() override { return pendingEvent; }

@@ -1,4 +1,4 @@
-#include "app/commands/StopPress.h"
+#include "app/commands/StopAtOnce.h"
 
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
