@@ -81,6 +81,8 @@ int LineParseCls::StartScan()
 void LineParseCls::PrepareRun (ModalStateCls* state, ModalStateCls* stored)
 {
     Reset (true);
+    dialog.SetTitle ({});
+    dialogTitleDefault.clear();
     startTimeMs = Clock::Milliseconds();
     passCount = std::max (1, repeatCount);
     if (state == nullptr)
