@@ -13,9 +13,6 @@ struct SplinePointStruct
 class SplineCls
 {
 public:
-    SplineCls() = default;
-    virtual ~SplineCls() = default;
-
     void Clear();
     SplinePointStruct* AddPoint(); // owned by the spline
     void AddKnot (double value);

@@ -137,7 +137,7 @@ int LineParseCls::SetProgramName (const std::string& argument)
 
 int LineParseCls::SetProgramDescription (const std::string& argument)
 {
-    modalState->programDescription = programDescriptionCopy = argument;
+    modalState->programDescription = argument;
     return 0;
 }
 

@@ -200,7 +200,10 @@ int LineParseCls::ExecToolOffset()
 
 int LineParseCls::Set_WorkOffset (const POSITION& values)
 {
+    const POSITION before = modalState->workOffset.ValidOrZero();
     modalState->workOffset.SetValid (values);
+    if (begun != nullptr) // the place where the run began moves only with the zeros that the operator sets
+        begun->workOffset = begun->workOffset.ValidOrZero() + modalState->workOffset.ValidOrZero() - before;
     RecomputeWorkPosition();
     return 0;
 }

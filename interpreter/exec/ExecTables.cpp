@@ -287,7 +287,14 @@ int LineParseCls::WriteCoordSysEntry (int number, const POSITION& offsets, doubl
     if (entry == nullptr)
         entry = table.Add (number);
 
+    const POSITION before = entry->offsets.ValidOrZero();
     entry->offsets.SetValid (offsets);
+    if (begun != nullptr) // as in Set_WorkOffset
+    {
+        begun->coordSysTable.Add (number); // unless it is there
+        POSITION& noted = begun->coordSysTable.Find (number)->offsets;
+        noted = noted.ValidOrZero() + entry->offsets.ValidOrZero() - before;
+    }
     if (std::isfinite (rotation))
         entry->rotation = rotation;
     modalState->coordSysTableChanged = table.HasFileName();

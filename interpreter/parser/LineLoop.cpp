@@ -215,7 +215,7 @@ void LineParseCls::BeginNextPass()
     nextPassPending = false;
     programState = 0;
     frames.GetFirst()->currentLine = 0;
-    pass++;
+    pass = pass + 1;
     highestMainLine = 0;
     runStartLine = runEndLine = 0;
     cycles.Reset();
@@ -246,7 +246,7 @@ int LineParseCls::FetchLine (bool& found)
     previousMainLine = currentMainLine;
     currentMainLine = mainLine = frames.GetFirst()->currentLine;
     if (mainLine > highestMainLine)
-        highestMainLine.store (mainLine, std::memory_order_relaxed);
+        highestMainLine = mainLine;
     linesRead++;
     return 0;
 }

@@ -91,8 +91,8 @@ void LineParseCls::PrepareRun (ModalStateCls* state, ModalStateCls* stored)
     realModalState->motionLineCount = 0;
     realModalState->inBlock = false;
     storedModalState = stored;
-    ResetStatistics (options.collectStatistics);
-    progZero.SetInvalid();
+    if (options.collectStatistics)
+        BeginStatistics();
     frames.Push ({}, nullptr, nullptr, 0);
 }
 
@@ -119,69 +119,21 @@ bool LineParseCls::IsBrokenRun() const
     return brokenRun.begun != nullptr && program != nullptr && program->GetName() == brokenRun.program;
 }
 
-void LineParseCls::Reset (bool full)
+/** The tally stays until the next run begins. */
+void LineParseCls::Reset (bool withTally)
 {
-    commandConsumer = savedCommandConsumer = nullptr;
-    positionConsumer = savedPositionConsumer = nullptr;
-    if (realModalState != nullptr)
+    if (realModalState != nullptr) // which the record may own
     {
         const std::lock_guard<StateLock> hold (realModalState->lock);
         endRunModes (*realModalState);
     }
-    live = false;
-    modalState = realModalState = storedModalState = nullptr;
-    privateState.reset();
-    ownedState.reset();
-
-    ClearLine();
-    scriptLines.Clear();
-    scriptBlockEnded = false;
-    text[0] = 0;
-    textLength = 0;
-    lineIndex = -1;
-    cycles.Reset();
     subs.RemoveTemporary();
-
-    scriptLine.clear();
-    programState = 0;
-    skipTarget.clear();
-    jumpLabel = 0;
-    gotoUsed = duplicateLabel = false;
-    blocks.Clear();
-    frames.Clear();
-    nextPassPending = endSequencePending = false;
-    endEventPending = true;
-    currentMainLine = previousMainLine = -1; // so that single stepping stops at the first line too
-    endPending = endIsEndSub = false;
-    endKey.clear();
-    restoreState.reset();
-    inShapesCall = false;
-    resumeCode = 0;
-    resumeWords.clear();
-    skippedWay = {};
-    skippedEndLine = -1;
-    readVariables.clear();
-    skippedSwitches.reset();
-    begun.reset();
-    cutShort = false;
-    toolToLoad = -1;
-    toolTouched = false;
-
-    spline.Clear();
+    static_cast<RunRecord&> (*this) = RunRecord();
     dialog.Reset();
+    dialog.SetTitle ({});
     cmdQueue.Clear();
-    moveCounter = cmdsSincePause = 0;
-    if (! full)
-        return;
-
-    ResetStatistics (false);
-    startTimeMs = 0.0;
-    passCount = 1;
-    pass = 1;
-    highestMainLine = 0;
-    limitReached = false;
-    linesRead = restartCount = gotoCount = loopLimitHits = toolCompErrors = 0;
-    toolCompErrorLine = unknownLengthLine = -1;
+    if (withTally)
+        static_cast<RunTally&> (*this) = RunTally();
 }
 
 std::unique_ptr<ModalStateCls> LineParseCls::MakePrivateState() const
@@ -191,21 +143,14 @@ std::unique_ptr<ModalStateCls> LineParseCls::MakePrivateState() const
     return state;
 }
 
-void LineParseCls::ResetStatistics (bool collect)
+void LineParseCls::BeginStatistics()
 {
-    statPathLength = statTimeBlend = statTimeStops = 0.0;
-    progFeedMin = progFeedMax = progSpindleMin = progSpindleMax = 0.0;
-    statLastPosition = POSITION::Invalid();
-    statLastType = 0;
     for (auto* minimum : {&statExtentMin, &statRapidMin, &statFeedMin, &statCutMin})
-        *minimum = collect ? POSITION().SetHighest() : POSITION();
+        minimum->SetHighest();
     for (auto* maximum : {&statExtentMax, &statRapidMax, &statFeedMax, &statCutMax})
-        *maximum = collect ? POSITION().SetLowest() : POSITION();
-    if (collect)
-    {
-        progFeedMin = progFeedMax = realModalState->feedPerMinute;
-        progSpindleMin = progSpindleMax = realModalState->spindleSpeed;
-    }
+        maximum->SetLowest();
+    progFeedMin = progFeedMax = realModalState->feedPerMinute;
+    progSpindleMin = progSpindleMax = realModalState->spindleSpeed;
 }
 
 // An axis that never moved has the place where it stands as its extent.
@@ -213,7 +158,7 @@ void LineParseCls::FinishStatistics (bool keep)
 {
     if (! keep || modalState == nullptr)
     {
-        ResetStatistics (false);
+        static_cast<RunStatistics&> (*this) = RunStatistics();
         return;
     }
     const auto& place = modalState->machinePosition;

@@ -1,28 +1,14 @@
 #pragma once
 
-#include "core/Position.h"
-#include "core/StringList.h"
-#include "core/Vector.h"
-#include "geometry/Spline.h"
-#include "interpreter/exec/CannedCycle.h"
 #include "interpreter/exec/CmdQueue.h"
-#include "interpreter/exec/Context.h"
 #include "interpreter/exec/DialogRecord.h"
 #include "interpreter/exec/ErrorList.h"
 #include "interpreter/exec/InterpServices.h"
 #include "interpreter/parser/InterpOptions.h"
-#include "interpreter/parser/LineList.h"
-#include "interpreter/parser/LineWords.h"
-#include "interpreter/parser/OWords.h"
+#include "interpreter/parser/RunRecord.h"
 #include "interpreter/parser/Subs.h"
-#include "interpreter/state/ModalState.h"
 
-#include <atomic>
-#include <limits>
 #include <map>
-#include <memory>
-#include <string>
-#include <vector>
 
 namespace Kestrovan
 {
@@ -47,7 +33,7 @@ class MachinePlacesCls;
     Every operation returns 0, or 1 after an error was recorded, unless it says otherwise. The one that finds an error
     reports it with Fail; those that pass it on add their name with Trace.
 */
-class LineParseCls
+class LineParseCls : public RunRecord, public RunTally
 {
 public:
     /** All three outlive the parser. */
@@ -79,7 +65,7 @@ public:
     /** One line of the scan for subroutine definitions. 0: go on, 1: error, -1: the program is over. */
     int ParseSubsLine();
     void EndRun (int status);
-    void Reset (bool full);
+    void Reset (bool withTally);
 
     std::string GetFileName() const;
     LineListCls* GetLineList() const;
@@ -352,114 +338,24 @@ public:
     void ExecDwell();
     void QueuePendingPause();
 
-    // ---- The line ----
-
-    int mainLine = -1;                 // line of the main program, also inside subprograms; goes into every record
-    Kestrovan::StringList scriptLines; // collected from '!' lines
-    bool scriptBlockEnded = false;
-    int stopKind = -1;                  // stop after this line: -1 no, 0 program stop, 1 optional stop
-    bool endRequested = false;          // M2 or M30 ended the program while commands go out
-    Kestrovan::StringList lineComments; // ';', '/' and '//'
-    Kestrovan::StringList bracketComments;
-    OWordKind oWordKind = OWordKind::None;
-    LineWordsStruct words;
-    bool ifTrue = false;
-    /** Only the modes of this line run now; the frame keeps the rest until the line's M-code program has returned. */
-    bool restAfterCalls = false;
-
-    char text[maxLineLength + 1] = {};
-    int textLength = 0;
-    int lineIndex = -1; // in the innermost frame's text; given with every error
-    int lineDepth = 0;  // of the frame that the line belongs to, the main program's is 0
-    int position = 0;
-    int itemCount = 0;      // words, comments and other items read in this line
-    int exponentStart = -1; // of a number in this line that goes on like 1.5E-05
-
-    // ---- The run ----
+    // ---- What stays from run to run ----
 
     ErrorListCls& errors;
     SubsCls& subs;
     InterpServices& services;
     LineListCls* program = nullptr;
     InterpOptions options;
-    InterpreterCmdCls* commandConsumer = nullptr;  // null: nothing goes out
-    InterpreterPosCls* positionConsumer = nullptr; // null: nothing is drawn
-    ModalStateCls* modalState = nullptr;           // what the lines work on: realModalState while live, else a copy
-    bool live = false; // from the start line on: the lines work on the real state with the consumers attached
-    InterpreterCmdCls* savedCommandConsumer = nullptr;
-    InterpreterPosCls* savedPositionConsumer = nullptr;
-    ModalStateCls* realModalState = nullptr;
-    MachinePlacesCls* machinePlaces = nullptr; // is told of the parameters that a program uses, while it loads
-    ModalStateCls* storedModalState = nullptr; // kept from run to run for M70 to M73
-
-    int programState = 0; // 0 before the opening '%', 1 in the program, 2 in a script block
-    double startTimeMs = 0.0;
-    bool nextPassPending = false, endSequencePending = false, endEventPending = true;
-    std::atomic<int> passCount{1}, pass{1}, highestMainLine{0}; // windows show them while the program runs
-    int repeatCount = 0, runStartLine = 0, runEndLine = 0;      // given by the driver; 0 = from the first, to the last line
-    int currentMainLine = -1, previousMainLine = -1;
-    bool limitReached = false; // the line or time limit ended the run
-    int linesRead = 0, restartCount = 0, gotoCount = 0, loopLimitHits = 0;
-    std::string scriptLine; // a first line that begins with #!
-    bool gotoUsed = false, duplicateLabel = false;
-    std::string skipTarget; // while not empty, lines are passed over until this O-word or label comes
-    int jumpLabel = 0;      // label that a forward jump looks for
-    int jumpLine = 0;       // where that jump stands
-    OWordStackCls blocks;
-    ContextCls frames;
-
-    bool endPending = false; // the called program ends before the next line
-    std::string endKey;
-    bool endIsEndSub = false;
-    std::shared_ptr<const ModalValues> restoreState; // set while a saved state is being restored, one command a line
-    bool inShapesCall = false;                       // lines record shapes instead of moving the machine
-    int resumeCode = 0;                              // motion code that runs again after a G6.2 call
-    std::vector<double> resumeWords;
-    struct SkippedWay // what the tool did in the skipped lines
-    {
-        double highestTip = -std::numeric_limits<double>::infinity(); // the highest Z, less the length of the tool
-        double feed = 0.0, feedDown = 0.0; // in mm/s: the last one, and the slowest one into the material, be it a ramp
-        bool staysUp = false;              // after a tool change or a halt, until a line names Z: the old height means nothing
-    } skippedWay;
-    std::unordered_map<std::string, double> readVariables; // of the expression language, set by lines that send no commands
-    int skippedCompLine = -1;                              // the last one with G41 or G42
-    int skippedEndLine = -1;                               // the last skipped line that would have ended the program
-    std::shared_ptr<const ModalValues> skippedSwitches;    // set when the tool has come to the start line
-
-    std::unique_ptr<ModalStateCls> begun; // the state before the program's first line, or the first skipped one
-    bool cutShort = false;                // the run has ended by a stop, a failure or at its last line (runEndLine)
-    struct                                // the last run that didn't reach its end
+    MachinePlacesCls* machinePlaces = nullptr;             // is told of the parameters that a program uses, while it loads
+    int repeatCount = 0, runStartLine = 0, runEndLine = 0; // given by the driver; 0 = from the first, to the last line
+    struct                                                 // the last run that didn't reach its end
     {
         std::unique_ptr<ModalStateCls> begun;
         std::wstring program;
     } brokenRun;
 
-    // ---- Execution ----
-
-    CycleCls cycles;
-    Kestrovan::SplineCls spline;
-    int splinePlane = 0;
-    bool splineMachineCoords = false;
-    POSITION splineEnd;
-    VECTOR splineContinuation;
+    // Both belong to the run, too. They hold locks, so that they are emptied and not replaced.
     DlgDataCls dialog;
     CmdQueueCls cmdQueue;
-    int toolToLoad = -1;                     // by the tool change program that runs, until its M6 tells that it is there
-    bool toolTouched = false;                // the last tool change program may have changed the tool
-    std::shared_ptr<ModalValues> lineValues; // of the records that the line in work has made; null when there are none
-    int moveCounter = 0;
-    int cmdsSincePause = 0;
-    int toolCompErrors = 0, toolCompErrorLine = -1; // how many, and the first
-    int unknownLengthLine = -1;                     // the first that takes the length of a tool which is in no table
-    int toolpathColour = 0;                         // ARGB, 0 = the consumer's default
-    std::string dialogTitleDefault, programDescriptionCopy;
-
-    POSITION progZero; // the machine's place of the zero point at the first move in work coordinates, unset before
-    double progFeedMin = 0.0, progFeedMax = 0.0, progSpindleMin = 0.0, progSpindleMax = 0.0;
-    double statPathLength = 0.0, statTimeBlend = 0.0, statTimeStops = 0.0;
-    POSITION statExtentMin, statExtentMax, statRapidMin, statRapidMax, statFeedMin, statFeedMax, statCutMin, statCutMax;
-    POSITION statLastPosition;
-    int statLastType = 0;
 
     bool IsSkipping() const { return ! skipTarget.empty(); }
     /** Commands reach the machine: what is written must be a number. */
@@ -524,7 +420,6 @@ private:
     private:
         LineParseCls& parser;
     };
-    int piecesDepth = 0;
     int QueueBus (int type, int channel, int address, const std::vector<uint8_t>& data, int replyParam, int replyCount);
     std::vector<uint8_t> BytesFromParameters (int first, int count, int length) const;
     int CheckDataSize (const char* method, int length, int count, int replyCount);
@@ -576,7 +471,7 @@ private:
     void ClearLine();
     void SkipBlanks();
     void SetArgument (int n, double value);
-    void ResetStatistics (bool collect);
+    void BeginStatistics();
     void FinishStatistics (bool keep);
     std::unique_ptr<ModalStateCls> MakePrivateState() const;
 
@@ -659,11 +554,6 @@ private:
     int EndOfProgram();
     void ForgetOpenBlocks();
     int EndSequence();
-
-    bool lineIsRest = false;                     // the words are what a frame kept of an earlier line
-    int textReplacements = 0;                    // made in this line by named texts
-    std::unique_ptr<ModalStateCls> ownedState;   // the real state when the caller gave none
-    std::unique_ptr<ModalStateCls> privateState; // the copy that skipped lines work on
 };
 
 } // namespace Interpreter

@@ -94,6 +94,9 @@ TEST (Comments, AProgramThatIsOnlyReadAnswersItsDialogItself)
     EXPECT_EQ (run ("#<depth> = 7\n(dlgname,D)\n(dlg,Depth,store,def=1)\n(dlgshow)", "depth"), 7.0);
     EXPECT_EQ (run ("(dlgname,D)\n(dlg,Depth,store,def=1)\n(dlgshow)", "depth"), 7.0);
     EXPECT_EQ (run ("(dlgname,E)\n(dlg,Depth,store,def=1)\n(dlgshow)", "depth"), 1.0);
+    // Answers belong to the program that asked.
+    EXPECT_EQ (run ("#<depth> = 7\n(name,Slot)\n(dlgname)\n(dlg,Depth,store,def=1)\n(dlgshow)", "depth"), 7.0);
+    EXPECT_EQ (run ("(name,Groove)\n(dlgname)\n(dlg,Depth,store,def=1)\n(dlgshow)", "depth"), 1.0);
     // A default is in the units of the display, a parameter in those of the program.
     EXPECT_EQ (run ("G20\n(dlgname,E)\n(dlg,Width,setunits,def=50.8)\n(dlgshow)", "width"), 2.0);
 }

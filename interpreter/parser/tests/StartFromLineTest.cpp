@@ -187,6 +187,8 @@ TEST (StartFromLine, GoesByTheZeroThatTheDisplayShows)
         {"G92 X0\nG0 X1\nG1 F9 X2\nX3", "G92 X0", 3, "X4 Y0;X4 Y0;X5 Y0;"},         // set where it was stopped
         {"G0 X1\nG1 F9 X2\nX3", "G68 X0 Y0 R90", 2, "X2 Y0;X2 Y0;X3 Y0;"},
         {"G0 X1\nX2\nX3", "G92 Z-7", 2, "X2 Y0 Z7;X2 Y0 Z7;X2 Y0 Z7;X3 Y0 Z7;"}, // as high above the part as before
+        {"#1 = 1\nG92 Z7\nG0 X1\nX2", "", 1, "X0 Y0;X0 Y0;X1 Y0;X2 Y0;"},         // the program's own zeros don't count
+        {"#1 = 1\nG10 L20 P1 Z7\nG0 X1\nX2", "", 1, "X0 Y0;X0 Y0;X1 Y0;X2 Y0;"},
     };
     for (const auto& c : cases)
     {
