@@ -13,7 +13,9 @@ extern "C"
     //
     // In a process that runs the application (Run) all of them act on it, from any thread. In any other process they ask the
     // instance that runs on this computer, but for those below "Only in the application's own process". Without an answer the
-    // result is false, 0, not a number (NAN) or an empty text.
+    // result is 0, not a number (NAN) or an empty text.
+    //
+    // Yes is 1 and no is 0. Such results are int, not bool: Python's ctypes reads four bytes where nobody has told it the type.
     //
     // Texts are UTF-8, those of functions that end in W have 32-bit characters; none may be null where nothing else is said. A
     // result without const is the caller's, who frees it with FreeString or FreeStringW; one with const stays valid.
@@ -27,7 +29,7 @@ extern "C"
     int RunProfileW (bool hidden, const wchar_t* profile);
     void Exit (void); // as the menu does, when that is allowed
 
-    bool IsRunningExt (void); // another process runs this version
+    int IsRunningExt (void); // another process runs this version
 
     // Set them before the start. Null switches a callback off.
     void SetInitialiseCB (void (*callback) (int state)); // 1 started, 0 shutting down
@@ -53,56 +55,56 @@ extern "C"
     const char* GetDescriptionString (void); // of the profile
     const wchar_t* GetDescriptionStringW (void);
 
-    bool IsVisible (void);
-    bool Show (void);
-    bool Hide (void);
-    bool SetProgress (double part); // of 1
-    bool SetStatus (const char* text);
-    bool SetStatusW (const wchar_t* text);
+    int IsVisible (void);
+    int Show (void);
+    int Hide (void);
+    int SetProgress (double part); // of 1
+    int SetStatus (const char* text);
+    int SetStatusW (const wchar_t* text);
 
     // Named parameters, in the units of the display. One that doesn't exist is made by its first value.
     double GetParam (const char* name);
     double GetParamW (const wchar_t* name);
-    bool SetParam (const char* name, double value);
-    bool SetParamW (const wchar_t* name, double value);
+    int SetParam (const char* name, double value);
+    int SetParamW (const wchar_t* name, double value);
     double Evaluate (const char* expression); // the last statement's number
     double EvaluateW (const wchar_t* expression);
 
     // ---- States ----
 
-    bool IsUIReady (void);
-    bool IsControllerReady (void);
-    bool IsControllerRunning (void);
-    bool IsProgramLoaded (void);
-    bool IsIdle (void);
-    bool IsEStop (void);
-    bool IsStop (void);
-    bool IsPause (void);
-    bool IsProg (void); // a program runs
-    bool IsCmd (void);  // a command runs
-    bool IsJog (void);
+    int IsUIReady (void);
+    int IsControllerReady (void);
+    int IsControllerRunning (void);
+    int IsProgramLoaded (void);
+    int IsIdle (void);
+    int IsEStop (void);
+    int IsStop (void);
+    int IsPause (void);
+    int IsProg (void); // a program runs
+    int IsCmd (void);  // a command runs
+    int IsJog (void);
 
     // What may be asked for now.
-    bool IsEStopEnabled (void);
-    bool IsStopEnabled (void);
-    bool IsPauseEnabled (void);
-    bool IsStartEnabled (void);
-    bool IsOutputEnabled (void);
-    bool IsCodeEnabled (void);
-    bool IsCodeExEnabled (void); // code that nothing else may run beside
-    bool IsOpenEnabled (void);
-    bool IsCloseEnabled (void);
+    int IsEStopEnabled (void);
+    int IsStopEnabled (void);
+    int IsPauseEnabled (void);
+    int IsStartEnabled (void);
+    int IsOutputEnabled (void);
+    int IsCodeEnabled (void);
+    int IsCodeExEnabled (void); // code that nothing else may run beside
+    int IsOpenEnabled (void);
+    int IsCloseEnabled (void);
 
     // ---- The machine ----
 
-    bool EStop (bool on);
-    bool EStopToggle (void);
-    bool Stop (void);
-    bool Pause (bool on);
-    bool PauseToggle (void);
-    bool Start (void); // the loaded program
-    bool Open (void);  // asks the operator for a file
-    bool Close (void);
+    int EStop (bool on);
+    int EStopToggle (void);
+    int Stop (void);
+    int Pause (bool on);
+    int PauseToggle (void);
+    int Start (void); // the loaded program
+    int Open (void);  // asks the operator for a file
+    int Close (void);
 
     // ---- Commands: everything that the menus can do ----
 
@@ -111,8 +113,8 @@ extern "C"
     int GetCmdIdW (const wchar_t* name);
     int GetCmdIdFromMdi (const char* text);
     int GetCmdIdFromMdiW (const wchar_t* text);
-    bool IsCmdEnabled (int id);
-    bool IsCmdChecked (int id);
+    int IsCmdEnabled (int id);
+    int IsCmdChecked (int id);
 
     char* GetCmdName (int id); // "File.Close"
     wchar_t* GetCmdNameW (int id);
@@ -122,23 +124,23 @@ extern "C"
     wchar_t* GetCmdDisplayNameWithPathW (int id);
 
     // The command's result; false also when it is disabled.
-    bool CmdExec (int id);
-    bool CmdExecStr (int id, const char* text);
-    bool CmdExecStrW (int id, const wchar_t* text);
-    bool CmdExecVal (int id, double value);
-    bool CmdExecIntVal (int id, int number, double value);
+    int CmdExec (int id);
+    int CmdExecStr (int id, const char* text);
+    int CmdExecStrW (int id, const wchar_t* text);
+    int CmdExecVal (int id, double value);
+    int CmdExecIntVal (int id, int number, double value);
 
     // ---- Programs ----
 
     // File names without a folder lie in the profile's. Loading goes on after the return: see SetOpenCB and IsProgramLoaded.
-    bool OpenFn (const char* file);
-    bool OpenFnW (const wchar_t* file);
-    bool OpenCode (const char* code);
-    bool OpenCodeW (const wchar_t* code);
-    bool StartFn (const char* file); // runs it without making it the loaded program
-    bool StartFnW (const wchar_t* file);
-    bool StartCode (const char* code);
-    bool StartCodeW (const wchar_t* code);
+    int OpenFn (const char* file);
+    int OpenFnW (const wchar_t* file);
+    int OpenCode (const char* code);
+    int OpenCodeW (const wchar_t* code);
+    int StartFn (const char* file); // runs it without making it the loaded program
+    int StartFnW (const wchar_t* file);
+    int StartCode (const char* code);
+    int StartCodeW (const wchar_t* code);
 
     // 0: free of errors; the line of the first error, from 1 (1 for any line when another process is asked); -1: no test took
     // place, or the error has no line.
@@ -152,11 +154,11 @@ extern "C"
 
     // ---- The controller ----
 
-    bool InfoIsInitialized (void);
+    int InfoIsInitialized (void);
     int InfoSerial (void);
     int InfoHWVersion (void);
     int InfoSWVersion (void);
-    bool InfoIsVersionValid (void);
+    int InfoIsVersionValid (void);
 
     // Axes count from 0: X, Y, Z, A, B, C, U, V, W. "Units" are those of the display, the others mm and degrees.
     double InfoWorkPosition (int axis);
@@ -164,15 +166,15 @@ extern "C"
     double InfoWorkUnitsPosition (int axis);
     double InfoMotorUnitsPosition (int axis);
 
-    bool InfoWorkPosition3 (double* x, double* y, double* z);
-    bool InfoMotorPosition3 (double* x, double* y, double* z);
-    bool InfoWorkUnitsPosition3 (double* x, double* y, double* z);
-    bool InfoMotorUnitsPosition3 (double* x, double* y, double* z);
-    bool InfoWorkPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w);
-    bool InfoMotorPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w);
-    bool InfoWorkUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v,
+    int InfoWorkPosition3 (double* x, double* y, double* z);
+    int InfoMotorPosition3 (double* x, double* y, double* z);
+    int InfoWorkUnitsPosition3 (double* x, double* y, double* z);
+    int InfoMotorUnitsPosition3 (double* x, double* y, double* z);
+    int InfoWorkPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w);
+    int InfoMotorPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w);
+    int InfoWorkUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v,
                                  double* w);
-    bool InfoMotorUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v,
+    int InfoMotorUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v,
                                   double* w);
 
     double InfoSpeed (void); // display units a minute
@@ -181,8 +183,8 @@ extern "C"
     double InfoSpindleIdx (void);
     double InfoSpindleEnc (void);
     double InfoSpindleSet (void);
-    bool InfoSpeedOverrideEnabled (void);
-    bool InfoSpindleOverrideEnabled (void);
+    int InfoSpeedOverrideEnabled (void);
+    int InfoSpindleOverrideEnabled (void);
 
     int InfoInput (void); // these and the next two: a bit for each pin
     int InfoJog (void);
@@ -198,16 +200,16 @@ extern "C"
     // ---- Only in the application's own process ----
 
     void ExitForce (void); // whatever the application does
-    bool IsRunning (void);
-    bool IsInitialized (void);
+    int IsRunning (void);
+    int IsInitialized (void);
     int64_t GetDateTime (void); // of the start: 20210305140709
     char* GetLibPath (void);
     wchar_t* GetLibPathW (void);
 
-    bool Msg (const char* text); // returns when the operator has closed the box
-    bool MsgW (const wchar_t* text);
-    bool Print (const char* text); // a log line for each line of the text
-    bool PrintW (const wchar_t* text);
+    int Msg (const char* text); // returns when the operator has closed the box
+    int MsgW (const wchar_t* text);
+    int Print (const char* text); // a log line for each line of the text
+    int PrintW (const wchar_t* text);
 
     char* GetFn (void); // of the loaded program
     wchar_t* GetFnW (void);
@@ -218,40 +220,40 @@ extern "C"
     typedef struct LineList LineList;
     LineList* LineListCreate (void);
     void LineListFree (LineList* list);
-    bool LineListClear (LineList* list);
+    int LineListClear (LineList* list);
     int LineListCount (LineList* list);       // -1 without a list
-    bool LineListAddAllowed (LineList* list); // false after lines were loaded from a file
-    bool LineListAdd (LineList* list, const char* line);
-    bool LineListAddW (LineList* list, const wchar_t* line);
+    int LineListAddAllowed (LineList* list); // false after lines were loaded from a file
+    int LineListAdd (LineList* list, const char* line);
+    int LineListAddW (LineList* list, const wchar_t* line);
     char* LineListGet (LineList* list, int index);
     wchar_t* LineListGetW (LineList* list, int index);
-    bool LineListLoadFromFile (LineList* list, const char* file);
-    bool LineListLoadFromFileW (LineList* list, const wchar_t* file);
-    bool OpenLineList (LineList* list); // makes a copy the loaded program
+    int LineListLoadFromFile (LineList* list, const char* file);
+    int LineListLoadFromFileW (LineList* list, const wchar_t* file);
+    int OpenLineList (LineList* list); // makes a copy the loaded program
     int TestLineList (LineList* list);  // as TestCode
     int StartLineList (void);           // does nothing; OpenLineList and Start do it
 
     // To a place in machine coordinates, in the units that G-code has now. An axis or feed that is NAN is left out.
-    bool MoveAxis (int axis, double feed, double position);
-    bool Move3 (double feed, double x, double y, double z);
-    bool Move9 (double feed, double x, double y, double z, double a, double b, double c, double u, double v, double w);
+    int MoveAxis (int axis, double feed, double position);
+    int Move3 (double feed, double x, double y, double z);
+    int Move9 (double feed, double x, double y, double z, double a, double b, double c, double u, double v, double w);
 
     // Factors of the jog speed, until JogStop, a stop or a limit; or a single step.
-    bool Jog (bool step, double x, double y, double z);
-    bool Jog9 (bool step, double x, double y, double z, double a, double b, double c, double u, double v, double w);
-    bool JogStop (void);
+    int Jog (bool step, double x, double y, double z);
+    int Jog9 (bool step, double x, double y, double z, double a, double b, double c, double u, double v, double w);
+    int JogStop (void);
 
     // Outputs count from 0.
-    bool Output (int output, bool on);
-    bool OutputPWM (int output, int frequency, double duty); // Hz and percent
-    bool OutputRC (int output, double position);             // a servo, in percent of its way
+    int Output (int output, bool on);
+    int OutputPWM (int output, int frequency, double duty); // Hz and percent
+    int OutputRC (int output, double position);             // a servo, in percent of its way
 
     // The controller's buses. The reply gets a number for each byte and may be null.
-    bool I2Cret (int address, const uint8_t* data, int length, int* reply, int replyLength);
-    bool I2C (int address, const uint8_t* data, int length);
-    bool SPI (int channel, int value, int length); // channel 1 or 2; length -1: as long as the value
-    bool SPIpin (int channel, int pin, uint8_t value, int length);
-    bool THC (bool on, int value); // always false
+    int I2Cret (int address, const uint8_t* data, int length, int* reply, int replyLength);
+    int I2C (int address, const uint8_t* data, int length);
+    int SPI (int channel, int value, int length); // channel 1 or 2; length -1: as long as the value
+    int SPIpin (int channel, int pin, uint8_t value, int length);
+    int THC (bool on, int value); // always false
 
 #ifdef __cplusplus
 }

@@ -111,7 +111,7 @@ void Exit()
         PipeTransact ("exit\n", false);
 }
 
-bool IsRunningExt() { return ! API_IsRunning() && juce::String (request ("version").text) == versionText(); }
+int IsRunningExt() { return ! API_IsRunning() && juce::String (request ("version").text) == versionText(); }
 
 // ---- The application ----
 
@@ -124,54 +124,54 @@ const wchar_t* GetProfilePathStringW() { return call (API_GetProfilePathStringW,
 const char* GetDescriptionString() { return call (API_GetDescriptionString, "description"); }
 const wchar_t* GetDescriptionStringW() { return call (API_GetDescriptionStringW, "description"); }
 
-bool IsVisible() { return call (API_IsVisible, "isvisible"); }
-bool Show() { return call (API_Show, "show"); }
-bool Hide() { return call (API_Hide, "hide"); }
-bool SetProgress (double part) { return call (API_SetProgress, "setprogress", part); }
-bool SetStatus (const char* text) { return call (API_SetStatus, "setstatus", text); }
-bool SetStatusW (const wchar_t* text) { return call (API_SetStatusW, "setstatus", text); }
+int IsVisible() { return call (API_IsVisible, "isvisible"); }
+int Show() { return call (API_Show, "show"); }
+int Hide() { return call (API_Hide, "hide"); }
+int SetProgress (double part) { return call (API_SetProgress, "setprogress", part); }
+int SetStatus (const char* text) { return call (API_SetStatus, "setstatus", text); }
+int SetStatusW (const wchar_t* text) { return call (API_SetStatusW, "setstatus", text); }
 
 double GetParam (const char* name) { return call (API_GetParam, "param", name); }
 double GetParamW (const wchar_t* name) { return call (API_GetParamW, "param", name); }
-bool SetParam (const char* name, double value) { return setParameter (API_SetParam, name, value); }
-bool SetParamW (const wchar_t* name, double value) { return setParameter (API_SetParamW, name, value); }
+int SetParam (const char* name, double value) { return setParameter (API_SetParam, name, value); }
+int SetParamW (const wchar_t* name, double value) { return setParameter (API_SetParamW, name, value); }
 double Evaluate (const char* expression) { return call (API_Evaluate, "evaluate", expression); }
 double EvaluateW (const wchar_t* expression) { return call (API_EvaluateW, "evaluate", expression); }
 
 // ---- States ----
 
-bool IsUIReady() { return call (API_IsUIReady, "isuiready"); }
-bool IsControllerReady() { return call (API_IsControllerReady, "iscontrollerready"); }
-bool IsControllerRunning() { return call (API_IsControllerRunning, "iscontrollerrunning"); }
-bool IsProgramLoaded() { return call (API_IsProgramLoaded, "isprogramloaded"); }
-bool IsIdle() { return call (API_IsIdle, "isidle"); }
-bool IsEStop() { return call (API_IsEStop, "isestop"); }
-bool IsStop() { return call (API_IsStop, "isstop"); }
-bool IsPause() { return call (API_IsPause, "ispause"); }
-bool IsProg() { return call (API_IsProg, "isprog"); }
-bool IsCmd() { return call (API_IsCmd, "iscmd"); }
-bool IsJog() { return call (API_IsJog, "isjog"); }
+int IsUIReady() { return call (API_IsUIReady, "isuiready"); }
+int IsControllerReady() { return call (API_IsControllerReady, "iscontrollerready"); }
+int IsControllerRunning() { return call (API_IsControllerRunning, "iscontrollerrunning"); }
+int IsProgramLoaded() { return call (API_IsProgramLoaded, "isprogramloaded"); }
+int IsIdle() { return call (API_IsIdle, "isidle"); }
+int IsEStop() { return call (API_IsEStop, "isestop"); }
+int IsStop() { return call (API_IsStop, "isstop"); }
+int IsPause() { return call (API_IsPause, "ispause"); }
+int IsProg() { return call (API_IsProg, "isprog"); }
+int IsCmd() { return call (API_IsCmd, "iscmd"); }
+int IsJog() { return call (API_IsJog, "isjog"); }
 
-bool IsEStopEnabled() { return call (API_IsEStopEnabled, "isestopenabled"); }
-bool IsStopEnabled() { return call (API_IsStopEnabled, "isstopenabled"); }
-bool IsPauseEnabled() { return call (API_IsPauseEnabled, "ispauseenabled"); }
-bool IsStartEnabled() { return call (API_IsStartEnabled, "isstartenabled"); }
-bool IsOutputEnabled() { return call (API_IsOutputEnabled, "isoutputenabled"); }
-bool IsCodeEnabled() { return call (API_IsCodeEnabled, "iscodeenabled"); }
-bool IsCodeExEnabled() { return call (API_IsCodeExEnabled, "iscodeexenabled"); }
-bool IsOpenEnabled() { return call (API_IsOpenEnabled, "isopenenabled"); }
-bool IsCloseEnabled() { return call (API_IsCloseEnabled, "iscloseenabled"); }
+int IsEStopEnabled() { return call (API_IsEStopEnabled, "isestopenabled"); }
+int IsStopEnabled() { return call (API_IsStopEnabled, "isstopenabled"); }
+int IsPauseEnabled() { return call (API_IsPauseEnabled, "ispauseenabled"); }
+int IsStartEnabled() { return call (API_IsStartEnabled, "isstartenabled"); }
+int IsOutputEnabled() { return call (API_IsOutputEnabled, "isoutputenabled"); }
+int IsCodeEnabled() { return call (API_IsCodeEnabled, "iscodeenabled"); }
+int IsCodeExEnabled() { return call (API_IsCodeExEnabled, "iscodeexenabled"); }
+int IsOpenEnabled() { return call (API_IsOpenEnabled, "isopenenabled"); }
+int IsCloseEnabled() { return call (API_IsCloseEnabled, "iscloseenabled"); }
 
 // ---- The machine ----
 
-bool EStop (bool on) { return turn (API_EStop, "estop_enable", "estop_disable", on); }
-bool EStopToggle() { return call (API_EStopToggle, "estop"); }
-bool Stop() { return call (API_Stop, "stop"); }
-bool Pause (bool on) { return turn (API_Pause, "pause_enable", "pause_disable", on); }
-bool PauseToggle() { return call (API_PauseToggle, "pause"); }
-bool Start() { return call (API_Start, "start"); }
-bool Open() { return call (API_Open, "open"); }
-bool Close() { return call (API_Close, "close"); }
+int EStop (bool on) { return turn (API_EStop, "estop_enable", "estop_disable", on); }
+int EStopToggle() { return call (API_EStopToggle, "estop"); }
+int Stop() { return call (API_Stop, "stop"); }
+int Pause (bool on) { return turn (API_Pause, "pause_enable", "pause_disable", on); }
+int PauseToggle() { return call (API_PauseToggle, "pause"); }
+int Start() { return call (API_Start, "start"); }
+int Open() { return call (API_Open, "open"); }
+int Close() { return call (API_Close, "close"); }
 
 // ---- Commands ----
 
@@ -180,8 +180,8 @@ int GetCmdId (const char* name) { return call (API_GetCmdId, "getcmdid", name); 
 int GetCmdIdW (const wchar_t* name) { return call (API_GetCmdIdW, "getcmdid", name); }
 int GetCmdIdFromMdi (const char* text) { return call (API_GetCmdIdFromMdi, "getcmdidmdi", text); }
 int GetCmdIdFromMdiW (const wchar_t* text) { return call (API_GetCmdIdFromMdiW, "getcmdidmdi", text); }
-bool IsCmdEnabled (int id) { return call (API_IsCmdEnabled, "iscmdenabled", id); }
-bool IsCmdChecked (int id) { return call (API_IsCmdChecked, "iscmdchecked", id); }
+int IsCmdEnabled (int id) { return call (API_IsCmdEnabled, "iscmdenabled", id); }
+int IsCmdChecked (int id) { return call (API_IsCmdChecked, "iscmdchecked", id); }
 
 char* GetCmdName (int id) { return call (API_GetCmdName, "getcmdname", id); }
 wchar_t* GetCmdNameW (int id) { return call (API_GetCmdNameW, "getcmdname", id); }
@@ -190,22 +190,22 @@ wchar_t* GetCmdDisplayNameW (int id) { return call (API_GetCmdDisplayNameW, "get
 char* GetCmdDisplayNameWithPath (int id) { return call (API_GetCmdDisplayNameWithPath, "getcmddispnamepath", id); }
 wchar_t* GetCmdDisplayNameWithPathW (int id) { return call (API_GetCmdDisplayNameWithPathW, "getcmddispnamepath", id); }
 
-bool CmdExec (int id) { return call (API_CmdExec, "cmdexec", id); }
-bool CmdExecStr (int id, const char* text) { return call (API_CmdExecStr, "cmdexecstr", id, text); }
-bool CmdExecStrW (int id, const wchar_t* text) { return call (API_CmdExecStrW, "cmdexecstr", id, text); }
-bool CmdExecVal (int id, double value) { return call (API_CmdExecVal, "cmdexecval", id, value); }
-bool CmdExecIntVal (int id, int number, double value) { return call (API_CmdExecIntVal, "cmdexecintval", id, number, value); }
+int CmdExec (int id) { return call (API_CmdExec, "cmdexec", id); }
+int CmdExecStr (int id, const char* text) { return call (API_CmdExecStr, "cmdexecstr", id, text); }
+int CmdExecStrW (int id, const wchar_t* text) { return call (API_CmdExecStrW, "cmdexecstr", id, text); }
+int CmdExecVal (int id, double value) { return call (API_CmdExecVal, "cmdexecval", id, value); }
+int CmdExecIntVal (int id, int number, double value) { return call (API_CmdExecIntVal, "cmdexecintval", id, number, value); }
 
 // ---- Programs ----
 
-bool OpenFn (const char* file) { return call (API_OpenFn, "openfile", file); }
-bool OpenFnW (const wchar_t* file) { return call (API_OpenFnW, "openfile", file); }
-bool OpenCode (const char* code) { return call (API_OpenCode, "opencode", code); }
-bool OpenCodeW (const wchar_t* code) { return call (API_OpenCodeW, "opencode", code); }
-bool StartFn (const char* file) { return call (API_StartFn, "startfile", file); }
-bool StartFnW (const wchar_t* file) { return call (API_StartFnW, "startfile", file); }
-bool StartCode (const char* code) { return call (API_StartCode, "startcode", code); }
-bool StartCodeW (const wchar_t* code) { return call (API_StartCodeW, "startcode", code); }
+int OpenFn (const char* file) { return call (API_OpenFn, "openfile", file); }
+int OpenFnW (const wchar_t* file) { return call (API_OpenFnW, "openfile", file); }
+int OpenCode (const char* code) { return call (API_OpenCode, "opencode", code); }
+int OpenCodeW (const wchar_t* code) { return call (API_OpenCodeW, "opencode", code); }
+int StartFn (const char* file) { return call (API_StartFn, "startfile", file); }
+int StartFnW (const wchar_t* file) { return call (API_StartFnW, "startfile", file); }
+int StartCode (const char* code) { return call (API_StartCode, "startcode", code); }
+int StartCodeW (const wchar_t* code) { return call (API_StartCodeW, "startcode", code); }
 
 int TestFn (const char* file) { return test (API_TestFn, "testfile", file); }
 int TestFnW (const wchar_t* file) { return test (API_TestFnW, "testfile", file); }
@@ -217,38 +217,38 @@ int GetLineNum() { return call (API_GetLineNum, "linenum"); }
 
 // ---- The controller ----
 
-bool InfoIsInitialized() { return call (API_InfoIsInitialized, "isinitialized"); }
+int InfoIsInitialized() { return call (API_InfoIsInitialized, "isinitialized"); }
 int InfoSerial() { return call (API_InfoSerial, "serial"); }
 int InfoHWVersion() { return call (API_InfoHWVersion, "hwversion"); }
 int InfoSWVersion() { return call (API_InfoSWVersion, "swversion"); }
-bool InfoIsVersionValid() { return call (API_InfoIsVersionValid, "versionvalid"); }
+int InfoIsVersionValid() { return call (API_InfoIsVersionValid, "versionvalid"); }
 
 double InfoWorkPosition (int axis) { return axisValue (API_InfoWorkPosition, "poswork", axis); }
 double InfoMotorPosition (int axis) { return axisValue (API_InfoMotorPosition, "posmotor", axis); }
 double InfoWorkUnitsPosition (int axis) { return axisValue (API_InfoWorkUnitsPosition, "posworkunits", axis); }
 double InfoMotorUnitsPosition (int axis) { return axisValue (API_InfoMotorUnitsPosition, "posmotorunits", axis); }
 
-bool InfoWorkPosition3 (double* x, double* y, double* z) { return position (API_InfoWorkPosition3, "poswork", x, y, z); }
-bool InfoMotorPosition3 (double* x, double* y, double* z) { return position (API_InfoMotorPosition3, "posmotor", x, y, z); }
-bool InfoWorkUnitsPosition3 (double* x, double* y, double* z) { return position (API_InfoWorkUnitsPosition3, "posworkunits", x, y, z); }
-bool InfoMotorUnitsPosition3 (double* x, double* y, double* z) { return position (API_InfoMotorUnitsPosition3, "posmotorunits", x, y, z); }
+int InfoWorkPosition3 (double* x, double* y, double* z) { return position (API_InfoWorkPosition3, "poswork", x, y, z); }
+int InfoMotorPosition3 (double* x, double* y, double* z) { return position (API_InfoMotorPosition3, "posmotor", x, y, z); }
+int InfoWorkUnitsPosition3 (double* x, double* y, double* z) { return position (API_InfoWorkUnitsPosition3, "posworkunits", x, y, z); }
+int InfoMotorUnitsPosition3 (double* x, double* y, double* z) { return position (API_InfoMotorUnitsPosition3, "posmotorunits", x, y, z); }
 
-bool InfoWorkPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w)
+int InfoWorkPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w)
 {
     return position (API_InfoWorkPosition9, "poswork", x, y, z, a, b, c, u, v, w);
 }
 
-bool InfoMotorPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w)
+int InfoMotorPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w)
 {
     return position (API_InfoMotorPosition9, "posmotor", x, y, z, a, b, c, u, v, w);
 }
 
-bool InfoWorkUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w)
+int InfoWorkUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w)
 {
     return position (API_InfoWorkUnitsPosition9, "posworkunits", x, y, z, a, b, c, u, v, w);
 }
 
-bool InfoMotorUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w)
+int InfoMotorUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w)
 {
     return position (API_InfoMotorUnitsPosition9, "posmotorunits", x, y, z, a, b, c, u, v, w);
 }
@@ -259,8 +259,8 @@ double InfoSpindle() { return call (API_InfoSpindle, "spindle"); }
 double InfoSpindleIdx() { return call (API_InfoSpindleIdx, "spindle_idx"); }
 double InfoSpindleEnc() { return call (API_InfoSpindleEnc, "spindle_enc"); }
 double InfoSpindleSet() { return call (API_InfoSpindleSet, "spindle_set"); }
-bool InfoSpeedOverrideEnabled() { return call (API_InfoSpeedOverrideEnabled, "speed_ovrden"); }
-bool InfoSpindleOverrideEnabled() { return call (API_InfoSpindleOverrideEnabled, "spindle_ovrden"); }
+int InfoSpeedOverrideEnabled() { return call (API_InfoSpeedOverrideEnabled, "speed_ovrden"); }
+int InfoSpindleOverrideEnabled() { return call (API_InfoSpindleOverrideEnabled, "spindle_ovrden"); }
 
 int InfoInput() { return call (API_InfoInput, "input"); }
 int InfoJog() { return call (API_InfoJog, "jog"); }

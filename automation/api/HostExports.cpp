@@ -16,8 +16,8 @@ using namespace OperationFrame;
 // ---- Start and end ----
 
 void ExitForce() { API_ExitForce(); }
-bool IsRunning() { return API_IsRunning(); }
-bool IsInitialized() { return API_IsInitialized(); }
+int IsRunning() { return API_IsRunning(); }
+int IsInitialized() { return API_IsInitialized(); }
 int GetVer() { return API_GetVer(); }
 void FreeString (char* text) { API_FreeString (text); }
 void FreeStringW (wchar_t* text) { API_FreeStringW (text); }
@@ -36,10 +36,10 @@ int64_t GetDateTime() { return Globals().startTime.formatted ("%Y%m%d%H%M%S").ge
 
 char* GetLibPath() { return API_GetLibPath(); }
 wchar_t* GetLibPathW() { return API_GetLibPathW(); }
-bool Msg (const char* text) { return API_Msg (given (text)); }
-bool MsgW (const wchar_t* text) { return API_MsgW (given (text)); }
-bool Print (const char* text) { return API_Print (given (text)); }
-bool PrintW (const wchar_t* text) { return API_PrintW (given (text)); }
+int Msg (const char* text) { return API_Msg (given (text)); }
+int MsgW (const wchar_t* text) { return API_MsgW (given (text)); }
+int Print (const char* text) { return API_Print (given (text)); }
+int PrintW (const wchar_t* text) { return API_PrintW (given (text)); }
 char* GetFn() { return API_GetFn(); }
 wchar_t* GetFnW() { return API_GetFnW(); }
 char* GetLine (int index) { return API_GetLine (index); }
@@ -52,15 +52,15 @@ struct LineList : Interpreter::LineListCls {};
 LineList* LineListCreate() { return isUp() ? new LineList : nullptr; }
 void LineListFree (LineList* list) { delete list; }
 int LineListCount (LineList* list) { return isUp() && list != nullptr ? list->GetLineCount() : -1; }
-bool LineListAddAllowed (LineList* list) { return isUp() && list != nullptr && list->AddAllowed(); }
-bool LineListAdd (LineList* list, const char* line) { return LineListAddAllowed (list) && list->AddLine (given (line)) >= 0; }
-bool LineListAddW (LineList* list, const wchar_t* line) { return LineListAddAllowed (list) && list->AddLineW (given (line)) >= 0; }
+int LineListAddAllowed (LineList* list) { return isUp() && list != nullptr && list->AddAllowed(); }
+int LineListAdd (LineList* list, const char* line) { return LineListAddAllowed (list) && list->AddLine (given (line)) >= 0; }
+int LineListAddW (LineList* list, const wchar_t* line) { return LineListAddAllowed (list) && list->AddLineW (given (line)) >= 0; }
 char* LineListGet (LineList* list, int index) { return isUp() && list != nullptr ? newText (juceStringFromStdString (list->GetLine (index))) : nullptr; }
 wchar_t* LineListGetW (LineList* list, int index) { return isUp() && list != nullptr ? newTextW (juceStringFromStdString (list->GetLine (index))) : nullptr; }
-bool LineListLoadFromFile (LineList* list, const char* file) { return LineListLoadFromFileW (list, utf8ToWide (given (file)).c_str()); }
+int LineListLoadFromFile (LineList* list, const char* file) { return LineListLoadFromFileW (list, utf8ToWide (given (file)).c_str()); }
 int StartLineList() { return 0; }
 
-bool LineListClear (LineList* list)
+int LineListClear (LineList* list)
 {
     const bool known = isUp() && list != nullptr;
     if (known)
@@ -68,12 +68,12 @@ bool LineListClear (LineList* list)
     return known;
 }
 
-bool LineListLoadFromFileW (LineList* list, const wchar_t* file)
+int LineListLoadFromFileW (LineList* list, const wchar_t* file)
 {
     return isUp() && list != nullptr && list->LoadFile (toWide (Globals().GetProfileFolder().getChildFile (juce::String (given (file))).getFullPathName())) > 0;
 }
 
-bool OpenLineList (LineList* list)
+int OpenLineList (LineList* list)
 {
     if (! isUp() || list == nullptr)
         return false;
@@ -115,17 +115,17 @@ namespace
     }
 }
 
-bool Move9 (double feed, double x, double y, double z, double a, double b, double c, double u, double v, double w)
+int Move9 (double feed, double x, double y, double z, double a, double b, double c, double u, double v, double w)
 {
     return move (feed, POSITION (x, y, z, a, b, c, u, v, w));
 }
 
-bool Move3 (double feed, double x, double y, double z)
+int Move3 (double feed, double x, double y, double z)
 {
     return Move9 (feed, x, y, z, NAN, NAN, NAN, NAN, NAN, NAN);
 }
 
-bool MoveAxis (int axis, double feed, double position)
+int MoveAxis (int axis, double feed, double position)
 {
     auto target = POSITION::Invalid();
     if (axis < 0 || axis >= axisCount)
@@ -134,7 +134,7 @@ bool MoveAxis (int axis, double feed, double position)
     return move (feed, target);
 }
 
-bool Jog9 (bool step, double x, double y, double z, double a, double b, double c, double u, double v, double w)
+int Jog9 (bool step, double x, double y, double z, double a, double b, double c, double u, double v, double w)
 {
     const double factors[] = {x, y, z, a, b, c, u, v, w};
     if (isUp())
@@ -142,16 +142,16 @@ bool Jog9 (bool step, double x, double y, double z, double a, double b, double c
     return isUp();
 }
 
-bool Jog (bool step, double x, double y, double z) { return Jog9 (step, x, y, z, 0, 0, 0, 0, 0, 0); }
-bool JogStop() { return Jog (false, 0, 0, 0); }
+int Jog (bool step, double x, double y, double z) { return Jog9 (step, x, y, z, 0, 0, 0, 0, 0, 0); }
+int JogStop() { return Jog (false, 0, 0, 0); }
 
 // ---- Outputs ----
 
-bool Output (int output, bool on) { return API_CmdExecIntVal (Command::outputs, output, on ? 1.0 : 0.0); }
-bool OutputPWM (int output, int frequency, double duty) { return API_OutputPWM (Command::outputPWM, output, duty, frequency); }
+int Output (int output, bool on) { return API_CmdExecIntVal (Command::outputs, output, on ? 1.0 : 0.0); }
+int OutputPWM (int output, int frequency, double duty) { return API_OutputPWM (Command::outputPWM, output, duty, frequency); }
 
 // A servo takes its place from the length of a pulse, in microseconds.
-bool OutputRC (int output, double position)
+int OutputRC (int output, double position)
 {
     constexpr int frequency = 50;
     constexpr double period = 1e6 / frequency;
@@ -159,13 +159,13 @@ bool OutputRC (int output, double position)
     return OutputPWM (output, frequency, (shortest + position / 100 * (longest - shortest)) / period * 100);
 }
 
-bool I2Cret (int address, const uint8_t* data, int length, int* reply, int replyLength)
+int I2Cret (int address, const uint8_t* data, int length, int* reply, int replyLength)
 {
     return isUp() && length >= 0 && replyLength >= 0 && (data != nullptr || length == 0)
            && Globals().commands->machine_I2C (address, data, length, reply, replyLength);
 }
 
-bool I2C (int address, const uint8_t* data, int length) { return I2Cret (address, data, length, nullptr, 0); }
-bool SPI (int channel, int value, int length) { return isUp() && Globals().commands->machine_SPI (channel, value, length); }
-bool SPIpin (int channel, int pin, uint8_t value, int length) { return isUp() && Globals().commands->machine_SPIPin (channel, pin, value, length); }
-bool THC (bool on, int value) { return isUp() && Globals().commands->machine_THC (on, value); }
+int I2C (int address, const uint8_t* data, int length) { return I2Cret (address, data, length, nullptr, 0); }
+int SPI (int channel, int value, int length) { return isUp() && Globals().commands->machine_SPI (channel, value, length); }
+int SPIpin (int channel, int pin, uint8_t value, int length) { return isUp() && Globals().commands->machine_SPIPin (channel, pin, value, length); }
+int THC (bool on, int value) { return isUp() && Globals().commands->machine_THC (on, value); }

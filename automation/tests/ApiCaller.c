@@ -48,7 +48,6 @@ static const char* form (const char* format, ...)
 }
 
 // clang-format off
-static const char* ofBool (bool value) { return value ? "true" : "false"; }
 static const char* ofInt (int value) { return form ("%d", value); }
 static const char* ofNumber (double value) { return isnan (value) ? "none" : form ("%.2f", fabs (value) < 0.005 ? 0.0 : value); }
 static const char* ofKept (const char* value) { return value != NULL ? form ("%s", value) : "null"; }
@@ -56,9 +55,9 @@ static const char* ofKeptWide (const wchar_t* value) { return value != NULL ? fo
 static const char* ofOwn (char* value) { ofKept (value); FreeString (value); return value != NULL ? text : "null"; }
 static const char* ofOwnWide (wchar_t* value) { ofKeptWide (value); FreeStringW (value); return value != NULL ? text : "null"; }
 
-#define TEXT(call) _Generic ((call), bool: ofBool, int: ofInt, double: ofNumber, const char*: ofKept, const wchar_t*: ofKeptWide, char*: ofOwn, wchar_t*: ofOwnWide) (call)
-#define NO_ANSWER(call) _Generic ((call), bool: "false", int: "0", double: "none", default: "")
-#define NOT_HERE(call) _Generic ((call), bool: "false", int: "0", double: "none", default: "null")
+#define TEXT(call) _Generic ((call), int: ofInt, double: ofNumber, const char*: ofKept, const wchar_t*: ofKeptWide, char*: ofOwn, wchar_t*: ofOwnWide) (call)
+#define NO_ANSWER(call) _Generic ((call), int: "0", double: "none", default: "")
+#define NOT_HERE(call) _Generic ((call), int: "0", double: "none", default: "null")
 // clang-format on
 
 static void check (const char* call, const char* result, const char* inHost, const char* fromOutside, const char* whenAlone)
@@ -105,25 +104,25 @@ static void callApplication (void)
     IS (GetProfilePathStringW(), profiles);
     IS (GetDescriptionString(), "Große Fräse");
     IS (GetDescriptionStringW(), "Große Fräse");
-    PLACES (IsRunning(), "true", "false", "false");
-    PLACES (IsRunningExt(), "false", "true", "false");
-    IS_HERE (IsInitialized(), "true");
+    PLACES (IsRunning(), "1", "0", "0");
+    PLACES (IsRunningExt(), "0", "1", "0");
+    IS_HERE (IsInitialized(), "1");
 
-    IS (Hide(), "true");
-    IS (IsVisible(), "false");
-    IS (Show(), "true");
-    IS (IsVisible(), "true");
-    IS (SetProgress (50), "true");
-    PLACES (SetProgress (NAN), "true", "false", "false");
-    IS (SetStatus ("Viele\nGrüße"), "true");
-    IS (SetStatusW (L"Grüße"), "true");
-    IS_HERE (Print ("Späne\nund Öl"), "true");
-    IS_HERE (PrintW (L"Späne"), "true");
+    IS (Hide(), "1");
+    IS (IsVisible(), "0");
+    IS (Show(), "1");
+    IS (IsVisible(), "1");
+    IS (SetProgress (50), "1");
+    PLACES (SetProgress (NAN), "1", "0", "0");
+    IS (SetStatus ("Viele\nGrüße"), "1");
+    IS (SetStatusW (L"Grüße"), "1");
+    IS_HERE (Print ("Späne\nund Öl"), "1");
+    IS_HERE (PrintW (L"Späne"), "1");
 
     IS (GetParam ("_none"), "none");
-    IS (SetParam ("_größe", 2.5), "true");
+    IS (SetParam ("_größe", 2.5), "1");
     IS (GetParamW (L"_größe"), "2.50");
-    IS (SetParamW (L"_größe", -1), "true");
+    IS (SetParamW (L"_größe", -1), "1");
     IS (GetParam ("_größe"), "-1.00");
     IS (Evaluate ("1;2"), "2.00");
     IS (EvaluateW (L"1+\n2"), "3.00");
@@ -134,27 +133,27 @@ static void callApplication (void)
 
 static void callStates (void)
 {
-    IS (IsUIReady(), "true");
-    IS (IsControllerReady(), "true");
-    IS (IsControllerRunning(), "false");
-    IS (IsProgramLoaded(), "false");
-    IS (IsIdle(), "true");
-    IS (IsEStop(), "false");
-    IS (IsStop(), "true"); // it stands
-    IS (IsPause(), "false");
-    IS (IsProg(), "false");
-    IS (IsCmd(), "false");
-    IS (IsJog(), "false");
+    IS (IsUIReady(), "1");
+    IS (IsControllerReady(), "1");
+    IS (IsControllerRunning(), "0");
+    IS (IsProgramLoaded(), "0");
+    IS (IsIdle(), "1");
+    IS (IsEStop(), "0");
+    IS (IsStop(), "1"); // it stands
+    IS (IsPause(), "0");
+    IS (IsProg(), "0");
+    IS (IsCmd(), "0");
+    IS (IsJog(), "0");
 
-    IS (IsEStopEnabled(), "true");
-    IS (IsStopEnabled(), "false");
-    IS (IsPauseEnabled(), "false");
-    IS (IsStartEnabled(), "false");
-    IS (IsOutputEnabled(), "true");
-    IS (IsCodeEnabled(), "true");
-    IS (IsCodeExEnabled(), "true");
-    IS (IsOpenEnabled(), "true");
-    IS (IsCloseEnabled(), "false");
+    IS (IsEStopEnabled(), "1");
+    IS (IsStopEnabled(), "0");
+    IS (IsPauseEnabled(), "0");
+    IS (IsStartEnabled(), "0");
+    IS (IsOutputEnabled(), "1");
+    IS (IsCodeEnabled(), "1");
+    IS (IsCodeExEnabled(), "1");
+    IS (IsOpenEnabled(), "1");
+    IS (IsCloseEnabled(), "0");
 }
 
 static void callCommands (void)
@@ -163,11 +162,11 @@ static void callCommands (void)
     IS (GetCmdId ("File.Close"), "3");
     IS (GetCmdIdW (L"File.Close"), "3");
     IS (GetCmdId ("none\nestop_enable"), "0"); // one request
-    IS (IsEStop(), "false");
+    IS (IsEStop(), "0");
     IS (GetCmdIdFromMdi ("none"), "0");
     IS (GetCmdIdFromMdiW (L"none"), "0");
-    IS (IsCmdEnabled (4), "true");
-    IS (IsCmdChecked (4), "false");
+    IS (IsCmdEnabled (4), "1");
+    IS (IsCmdChecked (4), "0");
     IS (GetCmdName (3), "File.Close");
     IS (GetCmdNameW (3), "File.Close");
     IS (GetCmdDisplayName (3), "Close");
@@ -175,20 +174,20 @@ static void callCommands (void)
     IS (GetCmdDisplayNameWithPath (3), "File/Close");
     IS (GetCmdDisplayNameWithPathW (3), "File/Close");
 
-    IS (CmdExec (3), "false"); // there is no program
-    IS (CmdExecVal (996, 12.5), "true");
-    IS (CmdExecStr (7, "G0 X1\nG0 X2\nG0 X3"), "true");
+    IS (CmdExec (3), "0"); // there is no program
+    IS (CmdExecVal (996, 12.5), "1");
+    IS (CmdExecStr (7, "G0 X1\nG0 X2\nG0 X3"), "1");
     UNTIL (IsCloseEnabled());
     IS (GetLineCount(), "3");
-    IS (CmdExec (3), "true");
-    IS (CmdExecStrW (7, L"(Späne)\nG0 X1"), "true");
+    IS (CmdExec (3), "1");
+    IS (CmdExecStrW (7, L"(Späne)\nG0 X1"), "1");
     UNTIL (IsCloseEnabled());
     IS_HERE (GetLineW (0), "(Späne)");
-    IS (Close(), "true");
+    IS (Close(), "1");
 
-    IS (CmdExecIntVal (399, 2, 1), "true");
+    IS (CmdExecIntVal (399, 2, 1), "1");
     UNTIL (InfoOutput() == 4);
-    IS (CmdExecIntVal (399, 2, 0), "true");
+    IS (CmdExecIntVal (399, 2, 0), "1");
     UNTIL (InfoOutput() == 0);
 }
 
@@ -200,13 +199,13 @@ static void callPrograms (void)
     PLACES (TestFn ("Späne.nc"), "0", "0", "-1");
     PLACES (TestFnW (L"Späne.nc"), "0", "0", "-1");
 
-    IS (OpenCode ("G21 G90\nG1 X5 F6000"), "true");
+    IS (OpenCode ("G21 G90\nG1 X5 F6000"), "1");
     UNTIL (IsCloseEnabled());
-    IS (OpenCodeW (L"G0 X1"), "true");
+    IS (OpenCodeW (L"G0 X1"), "1");
     UNTIL (IsCloseEnabled() && GetLineCount() == 1);
-    IS (OpenFn ("Späne.nc"), "true");
+    IS (OpenFn ("Späne.nc"), "1");
     UNTIL (IsCloseEnabled() && GetLineCount() == 2);
-    IS (OpenFnW (L"Späne.nc"), "true");
+    IS (OpenFnW (L"Späne.nc"), "1");
     UNTIL (IsCloseEnabled());
     IS_HERE (GetLine (1), "G1 X300 F600");
     IS_HERE (GetLine (2), "");
@@ -214,40 +213,40 @@ static void callPrograms (void)
     IS_HERE (GetFnW(), programPath);
 
     // It needs half a minute, and is stopped on its way.
-    IS (Start(), "true");
+    IS (Start(), "1");
     UNTIL (GetLineNum() == 1 && InfoWorkPosition (0) > 1);
-    IS (IsProg(), "true");
-    IS (Start(), "false");
-    IS (Open(), "false");
-    IS (Pause (true), "true");
+    IS (IsProg(), "1");
+    IS (Start(), "0");
+    IS (Open(), "0");
+    IS (Pause (true), "1");
     UNTIL (IsPause() && IsPauseEnabled());
     UNTIL (Pause (false)); // once the axes rest
     UNTIL (! IsPause() && IsPauseEnabled());
-    IS (PauseToggle(), "true");
+    IS (PauseToggle(), "1");
     UNTIL (IsPause() && IsPauseEnabled());
-    IS (Stop(), "true");
+    IS (Stop(), "1");
     UNTIL (IsCloseEnabled());
-    IS (EStopToggle(), "true");
-    IS (IsEStop(), "true");
-    IS (EStop (false), "true");
+    IS (EStopToggle(), "1");
+    IS (IsEStop(), "1");
+    IS (EStop (false), "1");
     UNTIL (IsCodeExEnabled());
-    IS (EStop (true), "true");
-    IS (EStop (false), "true");
+    IS (EStop (true), "1");
+    IS (EStop (false), "1");
     UNTIL (IsCodeExEnabled());
-    IS (Close(), "true");
+    IS (Close(), "1");
 
-    IS (StartFn ("kurz.nc"), "true");
+    IS (StartFn ("kurz.nc"), "1");
     UNTIL (IsCodeExEnabled());
-    IS (StartFnW (L"kurz.nc"), "true");
+    IS (StartFnW (L"kurz.nc"), "1");
     UNTIL (IsCodeExEnabled());
-    IS (StartCodeW (L"G21 G90\nG0 X1 Y2 Z-3 A4 B5 C6 W0"), "true");
+    IS (StartCodeW (L"G21 G90\nG0 X1 Y2 Z-3 A4 B5 C6 W0"), "1");
     UNTIL (IsCodeExEnabled());
 }
 
 static void callController (void)
 {
-    IS (InfoIsInitialized(), "true");
-    IS (InfoIsVersionValid(), "true");
+    IS (InfoIsInitialized(), "1");
+    IS (InfoIsVersionValid(), "1");
     IS (InfoSWVersion(), "20211115");
     IS (InfoHWVersion(), "20211115");
     IS (InfoSerial(), "65535");
@@ -276,8 +275,8 @@ static void callController (void)
     IS (InfoSpindleIdx(), "0.00");
     IS (InfoSpindleEnc(), "0.00");
     IS (InfoSpindleSet(), "0.00");
-    IS (InfoSpeedOverrideEnabled(), "true");
-    IS (InfoSpindleOverrideEnabled(), "true");
+    IS (InfoSpeedOverrideEnabled(), "1");
+    IS (InfoSpindleOverrideEnabled(), "1");
     IS (InfoInput(), "0");
     IS (InfoJog(), "0");
     IS (InfoJogPot(), "0");
@@ -296,29 +295,29 @@ static void callLists (void)
     PLACES (list != NULL ? 1 : 0, "1", "0", "0");
     PLACES (LineListCount (NULL), "-1", "-1", "-1");
     PLACES (LineListCount (list), "0", "-1", "-1");
-    IS_HERE (LineListAddAllowed (list), "true");
-    IS_HERE (LineListAdd (list, "G21 G90 (Späne)"), "true");
-    IS_HERE (LineListAddW (list, L"G0 X1 (Späne)"), "true");
+    IS_HERE (LineListAddAllowed (list), "1");
+    IS_HERE (LineListAdd (list, "G21 G90 (Späne)"), "1");
+    IS_HERE (LineListAddW (list, L"G0 X1 (Späne)"), "1");
     IS_HERE (LineListGet (list, 0), "G21 G90 (Späne)");
     IS_HERE (LineListGetW (list, 1), "G0 X1 (Späne)");
     PLACES (TestLineList (list), "0", "-1", "-1");
-    IS_HERE (OpenLineList (list), "true");
+    IS_HERE (OpenLineList (list), "1");
     UNTIL (place == outside || IsCloseEnabled());
-    IS_HERE (LineListAdd (list, "G1 X[1"), "true");
+    IS_HERE (LineListAdd (list, "G1 X[1"), "1");
     PLACES (TestLineList (list), "3", "-1", "-1");
     PLACES (TestLineList (NULL), "-1", "-1", "-1");
-    IS_HERE (LineListClear (list), "true");
-    IS_HERE (OpenLineList (list), "false"); // it has no lines
+    IS_HERE (LineListClear (list), "1");
+    IS_HERE (OpenLineList (list), "0"); // it has no lines
 
-    IS_HERE (LineListLoadFromFile (list, "Späne.nc"), "true");
-    IS_HERE (LineListAddAllowed (list), "false");
-    IS_HERE (LineListAdd (list, "G0 X1"), "false");
-    IS_HERE (LineListLoadFromFileW (list, L"Späne.nc"), "true");
-    IS_HERE (OpenLineList (list), "true");
+    IS_HERE (LineListLoadFromFile (list, "Späne.nc"), "1");
+    IS_HERE (LineListAddAllowed (list), "0");
+    IS_HERE (LineListAdd (list, "G0 X1"), "0");
+    IS_HERE (LineListLoadFromFileW (list, L"Späne.nc"), "1");
+    IS_HERE (OpenLineList (list), "1");
     UNTIL (place == outside || IsCloseEnabled());
     PLACES (StartLineList(), "0", "0", "0");
     IS_HERE (GetLine (0), "G21 G90");
-    IS_HERE (Close(), "true");
+    IS_HERE (Close(), "1");
     LineListFree (list);
     LineListFree (NULL);
 }
@@ -326,7 +325,7 @@ static void callLists (void)
 #define MOVE(call, axis, target)                                                                                                 \
     do                                                                                                                           \
     {                                                                                                                            \
-        IS_HERE (call, "true");                                                                                                  \
+        IS_HERE (call, "1");                                                                                                  \
         UNTIL (IsCodeExEnabled());                                                                                               \
         PLACES (place == host ? InfoMotorPosition (axis) : NAN, target, "none", "none");                                         \
     } while (false)
@@ -334,7 +333,7 @@ static void callLists (void)
 static void callMoves (void)
 {
     // What a program may leave behind.
-    IS (StartCode ("G21 G91 G93"), "true");
+    IS (StartCode ("G21 G91 G93"), "1");
     UNTIL (IsCodeExEnabled());
     MOVE (MoveAxis (0, 5000, 12.5), 0, "12.50");
     MOVE (MoveAxis (0, 5000, 12.5), 0, "12.50");
@@ -343,10 +342,10 @@ static void callMoves (void)
     if (place == host)
         MOVE (StartCode ("G0 X1"), 0, "2.00"); // G91 is still in force
     MOVE (Move9 (5000, NAN, 4, NAN, NAN, NAN, NAN, NAN, NAN, 1), 8, "1.00");
-    PLACES (MoveAxis (0, 500, NAN), "false", "false", "false");
-    PLACES (MoveAxis (9, 500, 1), "false", "false", "false");
-    PLACES (Move3 (500, NAN, NAN, NAN), "false", "false", "false");
-    IS (StartCode ("G90 G94"), "true");
+    PLACES (MoveAxis (0, 500, NAN), "0", "0", "0");
+    PLACES (MoveAxis (9, 500, 1), "0", "0", "0");
+    PLACES (Move3 (500, NAN, NAN, NAN), "0", "0", "0");
+    IS (StartCode ("G90 G94"), "1");
     UNTIL (IsCodeExEnabled());
 }
 
@@ -354,43 +353,43 @@ static void callMoves (void)
 #define JOG(call)                                                                                                                \
     do                                                                                                                           \
     {                                                                                                                            \
-        IS_HERE (call, "true");                                                                                                  \
+        IS_HERE (call, "1");                                                                                                  \
         UNTIL (place == outside || IsJog() || (JogStop() && ! (call)));                                                          \
     } while (false)
 
 static void callJogAndOutputs (void)
 {
     JOG (Jog (false, 0, 1, 0));
-    IS_HERE (JogStop(), "true");
+    IS_HERE (JogStop(), "1");
     UNTIL (IsCodeExEnabled());
     JOG (Jog9 (false, 0, 0, 0, 0, 0, 0, 0, 0, 1));
-    IS_HERE (JogStop(), "true");
+    IS_HERE (JogStop(), "1");
     UNTIL (IsCodeExEnabled());
 
-    IS_HERE (Output (1, true), "true");
+    IS_HERE (Output (1, true), "1");
     UNTIL (place == outside || InfoOutput() == 2);
-    IS_HERE (Output (1, false), "true");
-    IS_HERE (Output (99, true), "false");
-    IS_HERE (OutputPWM (0, 1000, 50), "true");
+    IS_HERE (Output (1, false), "1");
+    IS_HERE (Output (99, true), "0");
+    IS_HERE (OutputPWM (0, 1000, 50), "1");
     UNTIL (place == outside || (InfoOutputFreq (0) == 1000 && InfoOutputDuty (0) == 50));
-    IS_HERE (OutputRC (0, 0), "true"); // 0.8 of 20 ms
+    IS_HERE (OutputRC (0, 0), "1"); // 0.8 of 20 ms
     UNTIL (place == outside || (InfoOutputFreq (0) == 50 && InfoOutputDuty (0) == 4));
-    IS_HERE (OutputRC (0, 100), "true");
+    IS_HERE (OutputRC (0, 100), "1");
     UNTIL (place == outside || InfoOutputDuty (0) == 12);
 
     const uint8_t data[] = {1, 2};
     int reply[2];
-    IS_HERE (I2C (10, data, 2), "true");
-    IS_HERE (I2C (10, NULL, 0), "true");
-    PLACES (I2C (10, NULL, 2), "false", "false", "false");
-    PLACES (I2C (10, data, -1), "false", "false", "false");
-    PLACES (I2Cret (10, data, 2, reply, -1), "false", "false", "false");
-    IS_HERE (I2Cret (10, data, 2, reply, 2), "true");
-    IS_HERE (SPI (1, 300, -1), "true");
-    PLACES (SPI (3, 300, -1), "false", "false", "false");
-    IS_HERE (SPIpin (2, 1, 255, 1), "true");
-    PLACES (SPIpin (2, 0, 255, 1), "false", "false", "false");
-    PLACES (THC (true, 1), "false", "false", "false");
+    IS_HERE (I2C (10, data, 2), "1");
+    IS_HERE (I2C (10, NULL, 0), "1");
+    PLACES (I2C (10, NULL, 2), "0", "0", "0");
+    PLACES (I2C (10, data, -1), "0", "0", "0");
+    PLACES (I2Cret (10, data, 2, reply, -1), "0", "0", "0");
+    IS_HERE (I2Cret (10, data, 2, reply, 2), "1");
+    IS_HERE (SPI (1, 300, -1), "1");
+    PLACES (SPI (3, 300, -1), "0", "0", "0");
+    IS_HERE (SPIpin (2, 1, 255, 1), "1");
+    PLACES (SPIpin (2, 0, 255, 1), "0", "0", "0");
+    PLACES (THC (true, 1), "0", "0", "0");
 }
 
 static void callAll (void)
@@ -419,8 +418,8 @@ static void onEnd (void) { ++ends; }
 static void onLine (int line) { highestLine = line > highestLine ? line : highestLine; }
 static void onOutput (char* line) { strncat (printed, line, sizeof (printed) - strlen (printed) - 1); FreeString (line); }
 static void onOutputWide (wchar_t* line) { wcsncat (printedWide, line, 1999 - wcslen (printedWide)); FreeStringW (line); }
-static void* showMessage (void* unused) { IS_HERE (Msg ("Späne"), "true"); return unused; }
-static void* showMessageWide (void* unused) { IS_HERE (MsgW (L"Späne"), "true"); return unused; }
+static void* showMessage (void* unused) { IS_HERE (Msg ("Späne"), "1"); return unused; }
+static void* showMessageWide (void* unused) { IS_HERE (MsgW (L"Späne"), "1"); return unused; }
 // clang-format on
 
 // The message is still open; Exit would wait for the operator.
