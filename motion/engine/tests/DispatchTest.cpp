@@ -479,7 +479,7 @@ TEST_F (LinkedMachineTest, AnAnswerInALongSilenceTurnsNoSpindle)
     ASSERT_TRUE (EngineWorld::WaitFor ([this] { return IsHalted(); }));
     EXPECT_EQ (X(), 100);
     EXPECT_EQ (device.GetStatus().SpindleDir, 0);
-    EXPECT_EQ (world.dialogs.GetTexts().size(), 2) << "it tells why";
+    EXPECT_TRUE (EngineWorld::WaitFor ([this] { return world.dialogs.GetTexts().size() == 2; })) << "it tells why";
     ASSERT_TRUE (GoOnToTheEnd());
     EXPECT_EQ (X(), 500);
     EXPECT_EQ (device.GetStatus().SpindleDir, 1);
