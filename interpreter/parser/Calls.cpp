@@ -136,6 +136,11 @@ int LineParseCls::ExecCall (const OWordLine& call, int repeat, const std::vector
         SetArguments (frame, *arguments);
     else
         SetArguments (frame, *record);
+    if (record->restoresModes)
+    {
+        frame.savedState = std::make_shared<const ModalValues> (*modalState);
+        frame.autoRestore = true;
+    }
     return 0;
 }
 

@@ -190,6 +190,7 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     if (record != nullptr)
     {
         record->resetProgramState = true;
+        record->restoresModes = skipped != nullptr; // those of the skipped lines hold
         record->namedArguments = arguments;
         QueueBeforeLine (*record);
     }

@@ -72,6 +72,7 @@ public:
         bool resetProgramState = false; // at the return a '%' opens the program again
         bool afterProgramEnd = false;
         bool syncOnCall = false;    // the machine stops before the call
+        bool restoresModes = false; // as if it began with M73
         std::string error;          // why a bad file is one
         int motionMode = -1;        // set at the return when 0 or more
         std::vector<double> values; // arguments of a pending call: #1, #2 ...

@@ -87,6 +87,20 @@ TEST (StartFromLine, TellsTheStartProgramWhereItStands)
         EXPECT_NEAR (runner.state.namedValues.GetValue (std::to_string (1001 + i), true, true, -1), expected[i], 1e-9) << i;
 }
 
+TEST (StartFromLine, TheModesOfTheStartProgramEndWithIt)
+{
+    const char* program = "G10 L2 P2 X50\nG55 G20 G91\nG0 X1\nG1 F9 X1\nX1";
+    ScriptRunner without, with;
+    with.options.runEvents = true;
+    with.folder.write ("OnStart.gcode", "G17 G21 G54 G90\n");
+    EXPECT_EQ (with.Run (program, 0, 4), without.Run (program, 0, 4));
+
+    ScriptRunner plain; // there they hold
+    plain.options.runEvents = true;
+    plain.folder.write ("OnStart.gcode", "G91\n");
+    EXPECT_EQ (plain.Run ("G0 X1\nX1"), "X1 Y0;X2 Y0;");
+}
+
 TEST (StartFromLine, RefusesWhatItCannotBringBack)
 {
     ScriptRunner runner;
