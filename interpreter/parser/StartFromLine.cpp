@@ -316,6 +316,8 @@ int LineParseCls::CheckLathePlace (const POSITION& target)
         isThere = isThere && ! isAway;
         if (isAway || axis == 0 || axis == 2)
             place += (place.empty() ? "" : " ") + (axisLetterFromIndex (axis) + formatFixed (shown.values[axis], 3, true));
+        if (axis == 0 && modalState->latheMode == 1) // typed under G7 it would be a diameter
+            place += " (radius)";
     }
     return isThere ? 0
                    : Fail ("CheckLathePlace",

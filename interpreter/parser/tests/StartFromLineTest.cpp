@@ -329,6 +329,9 @@ TEST (StartFromLine, ALatheToolMustStandThere)
     runner.Type ("G0 X60 Z60");
     EXPECT_EQ (runner.Run (program, 0, 3),
                "error: Jog the tool to X30 Z-10 first, where that line begins, or start from a line that begins off the part.");
+    runner.Type ("G7"); // the program's X30 and what he types are diameters
+    EXPECT_EQ (runner.Run (program, 0, 3).substr (0, 41), "error: Jog the tool to X15 (radius) Z-10 ");
+    runner.Type ("G8");
     runner.Type ("G0 X30.04 Z-9.96");
     EXPECT_EQ (runner.Run (program, 0, 3), "S1;X-120 Y0 Z-210;X-130 Y0 Z-210;X-120 Y0 Z-210;X-120 Y0 Z-191;");
 }
