@@ -111,7 +111,7 @@ public:
     int ReadScriptText();
     int ReadString (std::string& word, char terminator, bool letters, bool digits, bool anyCharacter, bool parameters);
 
-    int ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist);
+    int ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist, bool inComment = false);
     int ReadParameterName (std::string& name, int& elementIndex, int& displayForm);
     int ReadParameterSet();
     /** Parameters below 1000 belong to the call frame, the others to the modal state. One that is not set reads 0. */

@@ -12,6 +12,8 @@ namespace
 
 constexpr size_t longestName = 511;
 constexpr int firstGlobalNumber = 1000;
+// Other controls fill these numbers, the last nine with the tool's place. A program that reads 0 there cuts at the wrong place.
+constexpr int firstFilledNumber = 5001, firstPlaceNumber = 5420, lastFilledNumber = 5428;
 
 // All other names belong to the call frame.
 bool IsGlobalName (const std::string& name)
@@ -55,7 +57,7 @@ void LineParseCls::SetNumberedParameter (int number, double value)
     GetNumberedTable (number).SetKeyValue (std::to_string (number), true, true, -1, FeedsMachine(), value);
 }
 
-int LineParseCls::ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist)
+int LineParseCls::ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist, bool inComment)
 {
     elementIndex = displayForm = -1;
     if (text[position] != '#')
@@ -70,6 +72,14 @@ int LineParseCls::ReadParameter (double& value, int& elementIndex, int& displayF
         if (number < 0)
             return Fail ("ReadParameter", "Parameter is out of range '#%d'", number);
         value = GetNumberedParameter (number);
+        if (number < firstFilledNumber || number > lastFilledNumber ||
+            modalState->namedValues.ContainsKey (std::to_string (number)))
+            return 0;
+        if (number >= firstPlaceNumber)
+            value = modalState->namedValues.GetValue (std::string ("_") + axisLetterFromIndex (number - firstPlaceNumber),
+                                                      modalState->units == UnitsMillimetres, true, -1);
+        else if (! inComment) // which may name an order or a part
+            return Fail ("ReadParameter", "#%d has no value here. Chapter 11 of the manual says what to write.", number);
         return 0;
     }
 

@@ -50,7 +50,7 @@ int LineParseCls::ReadBracketComment (char replaced, std::string& comment)
         {
             double value = 0.0;
             int elementIndex, displayForm;
-            if (ReadParameter (value, elementIndex, displayForm, false) != 0)
+            if (ReadParameter (value, elementIndex, displayForm, false, opener == '(') != 0)
                 return Trace ("ReadComment");
             // #1[53]: five digits before the point, three after it.
             const char* form = text + position;

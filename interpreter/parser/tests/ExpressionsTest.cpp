@@ -177,6 +177,21 @@ TEST (Parameters, NamesAndTables)
     EXPECT_TRUE (std::isnan (Global (runner, "_plain")));
 }
 
+TEST (Parameters, ThatOtherControlsFill)
+{
+    ProgramRunner runner;
+    runner.state.RegisterSystemParameters();
+    EXPECT_EQ (runner.Run ("(order #5221)\nG20 G0 X3 Y4\n#<_ra> = #5420\n#<_rb> = #[5420 + 1]\n#5222 = 7\n#<_rc> = #5222\n"
+                           "#<_rd> = #5000"),
+               -1)
+        << runner.Error();
+    const std::pair<const char*, double> expected[] = {{"_ra", 3}, {"_rb", 4}, {"_rc", 7}, {"_rd", 0}};
+    for (const auto& [name, value] : expected)
+        EXPECT_NEAR (Global (runner, name), value, 1e-9) << name;
+    EXPECT_EQ (runner.Run ("G10 L2 P1 X[#5221 + 0.01]"), 1);
+    EXPECT_EQ (runner.Error(), "#5221 has no value here. Chapter 11 of the manual says what to write.");
+}
+
 TEST (Parameters, InsideComments)
 {
     ProgramRunner runner;
