@@ -105,7 +105,10 @@ int LineParseCls::FindCycleLevels()
         return Fail ("ExecCycle", "Cycle is invalid without %s word", "R");
     cycles.depthWord = CycleLength (words.Axis (axis), cycles.depthWord);
     if ((drills || std::isfinite (cycles.rWord)) && ! std::isfinite (cycles.depthWord))
-        return Fail ("ExecCycle", "Cycle is invalid without %s word", letter.c_str());
+        return axis == 2
+                   ? Fail ("ExecCycle", "Cycle is invalid without %s word", letter.c_str())
+                   : Fail ("ExecCycle", "Cycle is invalid without %s word. In %s cycles drill along %s. Write G17 in front.",
+                           letter.c_str(), axis == 1 ? "G18" : "G19", letter.c_str());
 
     // A and W are words of the pocket here, not axes.
     POSITION axisWords = POSITION::Invalid();

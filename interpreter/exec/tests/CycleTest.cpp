@@ -209,6 +209,7 @@ TEST (Cycles, RefuseWhatTheyCannotDo)
     } cases[] = {
         {"G81 X1 Z-5", "Cycle is invalid without R word"},
         {"G81 X1 R5", "Cycle is invalid without Z word"},
+        {"G18 G81 X0 Z-5 R5", "Cycle is invalid without Y word. In G18 cycles drill along Y. Write G17 in front."},
         {"G81 X1 Z5 R1", "Cycle is invalid when R is less than Z"},
         {"G83 Z-5 R1", "Cycle is invalid without Q word"},
         {"G86 Z-5 R1", "Cycle G86 with spindle off is invalid"},
