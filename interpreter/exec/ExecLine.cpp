@@ -112,8 +112,7 @@ CmdQueueCls::Record LineParseCls::MakeRecord (int type)
     CmdQueueCls::Record record = cmdQueue.Make (type, mainLine);
     if (commandConsumer == nullptr)
         return record;
-    if (toolToLoad >= 0 &&
-        (record->IsMove() || type == MotionCmd::Output || type == MotionCmd::OutputPWM || type == MotionCmd::ExtOut))
+    if (toolToLoad >= 0 && MayChangeTool (*record))
     {
         modalState->toolUnknown = true;
         TouchTool();

@@ -410,6 +410,20 @@ int LineParseCls::Set_ToolChange()
     return 0;
 }
 
+/**
+    In a tool change program that has not told yet what it has loaded. Without a tool changer the operator changes the tool,
+    unless the program switches an output.
+*/
+bool LineParseCls::MayChangeTool (const MotionCmd::Data& record) const
+{
+    if (record.IsMove())
+        return readLive (services.GetSettings().tcATCEnable) != 0;
+    const bool isOutput =
+        record.type == MotionCmd::Output || record.type == MotionCmd::OutputPWM || record.type == MotionCmd::ExtOut;
+    const auto isIn = [this] (int code) { return IsIn (SubsCls::CalledByMCode, code); };
+    return isOutput && ! isIn (3) && ! isIn (4) && ! isIn (5); // these switch the spindle's relay
+}
+
 /** In a tool change program: the tool may be another one from now on, so its length isn't known until the program ends. */
 void LineParseCls::TouchTool()
 {

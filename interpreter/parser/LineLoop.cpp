@@ -111,7 +111,7 @@ int LineParseCls::RunPendingCall (ContextCls::Data& frame)
     const bool synchronise = record->syncOnCall;
     if (record->callKind == SubsCls::CalledByMCode && record->code == 6)
     {
-        toolToLoad = readLive (services.GetSettings().tcATCEnable) != 0 ? modalState->selectedTool : -1;
+        toolToLoad = modalState->selectedTool;
         toolTouched = false;
     }
     oWordKind = OWordKind::Exec;

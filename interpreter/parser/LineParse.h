@@ -397,6 +397,7 @@ private:
     void QueueComment (int kind, const std::string& argument);
 
     CmdQueueCls::Record MakeRecord (int type);
+    bool MayChangeTool (const MotionCmd::Data& record) const;
     void TouchTool();
     int RequireToolLength();
     void EndToolChange();

@@ -18,7 +18,8 @@ void endSurfaceSpeed (ModalValues& values);
 void endRunModes (ModalValues& values);
 
 inline constexpr const char* unknownToolText =
-    "A tool change was cut short. Choose the tool that is in the spindle: menu Machine, Tools, Select.";
+    "A tool change was cut short. Choose the tool that is in the spindle: menu Machine, Tools, Select. "
+    "If it is empty, type M61 Q0.";
 inline constexpr const char* unmeasuredToolText =
     "The length of the tool in the spindle is not known. Measure it: menu Machine, Tools, Measure Current Tool.";
 

@@ -590,7 +590,7 @@ TEST_F (ProgramRunTest, AToolChangeThatIsCutShortLeavesTheToolUnknown)
     TempFolder folder;
     world.program.subsPaths.AddLines (L"./");
     world.program.subsPaths.baseFolder = std::wstring (folder.path().begin(), folder.path().end());
-    world.settings.tcATCEnable = 1;
+    folder.write ("m5.gcode", "M62 P1 Q1\nM5");
     world.ConnectSimulator();
     world.Load ("G53 G0 X1\nM2\n");
     const struct
@@ -599,6 +599,7 @@ TEST_F (ProgramRunTest, AToolChangeThatIsCutShortLeavesTheToolUnknown)
         double stop; // after this X
         bool unknown;
         int tool;
+        bool hasChanger = true;
     } cases[] = {
         {"G53 G0 X50\nM6", 1.0, true, 1},
         {"M62 P1 Q1\nG4 P9\nM6", -1.0, true, 1},
@@ -607,10 +608,13 @@ TEST_F (ProgramRunTest, AToolChangeThatIsCutShortLeavesTheToolUnknown)
         {"G53 G0 X50\nM6\nG53 G0 X150", 60.0, false, 5},
         {"G4 P9\nM6", -1.0, false, 1},
         {"G53 G0 X50", 1000.0, false, 1},
+        {"M62 P1 Q1\nG53 G0 X50\nM6", 1.0, true, 1, false},
+        {"M5\nG53 G0 X50\nM6", 1.0, false, 1, false}, // the operator puts it in
     };
     for (const auto& c : cases)
     {
         SCOPED_TRACE (c.change);
+        world.settings.tcATCEnable = c.hasChanger;
         folder.write ("m6.gcode", c.change);
         ASSERT_TRUE (world.Run ("M61 Q1\nG53 G0 X0\nM2"));
         ASSERT_TRUE (world.WaitForEnd());
