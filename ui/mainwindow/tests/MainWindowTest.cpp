@@ -201,6 +201,10 @@ TEST_F (MainWindowTest, StopButtonsWorkAtOnceAfterNewSettings)
         EXPECT_TRUE (isStopButton (window().getComponentAt (place))) << id;
     }
     Globals().SetLock (false);
+    EXPECT_TRUE (isStopButton (ButtonOf (352)));
+    ASSERT_TRUE (Run (352));
+    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
+    EXPECT_FALSE (isStopButton (ButtonOf (352))) << "it would go on";
     ASSERT_TRUE (Run (351));
     EXPECT_TRUE (UntilIdle());
 }
