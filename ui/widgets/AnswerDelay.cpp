@@ -14,8 +14,11 @@ AnswerDelay::~AnswerDelay()
     question.removeKeyListener (this);
 }
 
-bool AnswerDelay::keyPressed (const juce::KeyPress&, juce::Component*)
+// What is typed into a field of the question doesn't come here.
+bool AnswerDelay::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
+    if (key.getTextCharacter() >= ' ')
+        ok.setEnabled (false);
     if (! ok.isEnabled())
         quietTicks = 0;
     return false;

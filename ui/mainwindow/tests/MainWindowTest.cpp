@@ -836,6 +836,9 @@ TEST_F (StopKeys, TheReturnOfALineAnswersNoBoxButTheNextOneDoes)
             EXPECT_NE (Box(), nullptr);
         }
         ASSERT_TRUE (UntilOkWorks());
+        ASSERT_TRUE (Type ("key g 0 Return")); // for the line, as it seems
+        EXPECT_NE (Box(), nullptr);
+        ASSERT_TRUE (UntilOkWorks());
         ASSERT_TRUE (Type ("key Return"));
         EXPECT_TRUE (Until ([] { return Box() == nullptr; })) << held;
     }
