@@ -27,7 +27,10 @@ bool AnswerDelay::keyPressed (const juce::KeyPress& key, juce::Component*)
 void AnswerDelay::timerCallback()
 {
     const bool isHeld = ! ok.isEnabled() && juce::KeyPress::isKeyCurrentlyDown (juce::KeyPress::returnKey);
-    if (isHeld || question.isCurrentlyBlockedByAnotherModalComponent())
+    // A number that is being edited in the question is modal, too, but covers nothing.
+    const bool isCovered = question.isCurrentlyBlockedByAnotherModalComponent() &&
+                           ! question.isParentOf (juce::Component::getCurrentlyModalComponent());
+    if (isHeld || isCovered)
         quietTicks = 0;
     ok.setEnabled (++quietTicks > delay / interval);
 }
