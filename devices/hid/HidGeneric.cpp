@@ -110,7 +110,7 @@ void HidGenericDevice::TakeReport()
     if (isNew)
         pressed = polled;
     constexpr double settling = 0.5; // s, in which a device tells what was held before
-    const bool isLate = now - firstPoll < settling || now - lastPoll > DeadMansHandle::longestSilence;
+    const bool isLate = firstPoll <= 0.0 || now - firstPoll < settling || now - lastPoll > DeadMansHandle::longestSilence;
     const Permission::Scope scope (pressed);
     holdsAxis = Run (readStatements, GetIdentity(), isLate ? Cause::LatePress : isNew ? Cause::Press : Cause::Time);
 }

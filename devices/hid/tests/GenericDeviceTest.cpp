@@ -407,3 +407,16 @@ TEST_F (GenericDeviceTest, AStopKeyWorksOnWhenItsStatementHasFailed)
     pad.Report ({1});
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! permission.Holds(); }));
 }
+
+// Its first report lies ready before anybody has looked.
+TEST_F (GenericDeviceTest, AKeyThatIsHeldAsItsDeviceIsFoundStartsNothing)
+{
+    FakeHid pad (vendor, 4);
+    hid.profile.write ("Usb.txt", "hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\n"
+                                  "expr:if (key == 1, startcode ('M3'), 0); told = key\n");
+    manager.LoadDeviceFile();
+    pad.Report ({1});
+    manager.StartThreads();
+    ASSERT_TRUE (Becomes ("told", 1));
+    EXPECT_EQ (hid.functions.starts, 0);
+}
