@@ -93,6 +93,16 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
     return result;
 }
 
+bool HidGenericDevice::OpenAgain()
+{
+    if (! HidDeviceCls::OpenAgain())
+        return false;
+    firstPoll = 0.0;
+    for (auto& value : values)
+        value.told = std::numeric_limits<double>::quiet_NaN();
+    return true;
+}
+
 // ---- Reports of the device ----
 
 void HidGenericDevice::TakeReport()
