@@ -33,6 +33,11 @@ void HidLink::PrintLine (const juce::String& text)
     globals.PrintLine (text, true);
 }
 
+void HidLink::SetStatusText (const juce::String& text)
+{
+    globals.SetStatusText (Translate (text));
+}
+
 void HidLink::LoadPendantKeys()
 {
     keys.Load (globals.GetProfileFolder().getChildFile ("Handwheel.txt"));

@@ -18,6 +18,7 @@ public:
     Kestrovan::ExpressionUtils::Evaluator& GetEvaluator() override;
     juce::File GetProfileFolder() override;
     void PrintLine (const juce::String& text) override;
+    void SetStatusText (const juce::String& text) override;
     void LoadPendantKeys() override;
     void PressPendantKey (int keyWord, bool late) override { keys.Press (keyWord, late); }
     void ChangeOverride (Override which, double by) override;

@@ -64,7 +64,7 @@ void StateManagerCls::ClearInputCommands()
     for (auto& word : inputs)
     {
         word.commands.clear();
-        word.stops.known = word.others.known = false;
+        word.others.known = false;
     }
 }
 
@@ -127,11 +127,12 @@ uint32_t StateManagerCls::Look::Rising (uint32_t current)
 }
 
 // Stops work whatever other inputs, jogs or questions there are. Several threads look for them, but each press counts once.
+// An input never takes a stop back: it may be the switch of a door.
 void StateManagerCls::HandleStops()
 {
     auto& globals = Globals();
     auto& machine = *globals.machineState;
-    std::vector<std::pair<int, bool>> pressed;
+    std::vector<CommandID> pressed;
     {
         const std::lock_guard<std::mutex> guard (inputLock);
         for (int i = 0; i < inputWords; ++i)
@@ -141,21 +142,16 @@ void StateManagerCls::HandleStops()
                 word.stops = {};
             else if (! word.commands.empty())
             {
-                const bool first = ! word.stops.known;
                 const uint32_t rising = word.stops.Rising (readWord (machine, i));
                 for (const auto& [pin, id] : word.commands)
-                    if ((rising & pin) != 0 && (isStop (id) || (id == pauseOrGoOn && rising == pin)))
-                        pressed.emplace_back (id, first);
+                    if ((rising & pin) != 0 && mayStop (id))
+                        pressed.push_back (id);
             }
         }
     }
-    for (const auto& [id, first] : pressed)
-        if (! first)
-            globals.commands->ExecutePressed (id);
-        else if (id == emergencyStop)
-            globals.commands->machine_SetEStop (true); // active from the start, not pressed now: it must not release
-        else if (id == stop)
-            globals.commands->RunStop (id);
+    const auto on = CommandArgsStruct::WithValue (1);
+    for (const auto id : pressed)
+        globals.commands->RunStop (id, &on);
 }
 
 void StateManagerCls::HandleInputs()
@@ -175,7 +171,7 @@ void StateManagerCls::HandleInputs()
         if (first || Globals().jogDevice->IsJogging())
             continue;
         const auto found = word.commands.find (rising);
-        if (found != word.commands.end() && ! isStop (found->second) && found->second != pauseOrGoOn)
+        if (found != word.commands.end() && ! mayStop (found->second))
             juce::MessageManager::callAsync ( // it may open a dialog, and the tick has to go on
                 [id = found->second]
                 {

@@ -38,14 +38,19 @@ HidDeviceCls::Handle HidDeviceCls::OpenPath (const char* path)
 bool HidDeviceCls::Open (int vendorId, int productId, int interfaceNumber)
 {
     const auto list = listHidDevices (vendorId, productId);
-    const auto* chosen = chooseInterface (list.get(), interfaceNumber, number);
-    if (chosen == nullptr)
+    int found = 0;
+    const auto* chosen = chooseInterface (list.get(), interfaceNumber, found);
+    if (chosen == nullptr || (device != nullptr && found != number)) // opened again, and not all of its interfaces are there yet
+        return false;
+    const auto opened = OpenPath (chosen->path);
+    if (opened == nullptr)
         return false;
     vendor = vendorId;
     product = productId;
+    number = found;
     path = chosen->path;
-    device = OpenPath (chosen->path);
-    return device != nullptr;
+    device = opened;
+    return true;
 }
 
 bool HidDeviceCls::Is (int vendorId, int productId, int interfaceNumber) const

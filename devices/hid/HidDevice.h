@@ -17,7 +17,7 @@ struct HidRequest
     Permission permission; // of the request
 };
 
-// One HID device that is open as long as it exists. The manager's thread talks to it.
+// One HID device. The manager's thread talks to it.
 class HidDeviceCls
 {
 public:
@@ -32,6 +32,8 @@ public:
 
     // One turn: carries the commands out and reads what has come; it waits for one report. Below 0: the device doesn't answer.
     virtual int Process (int timeoutMs, const std::vector<HidRequest>& requests) = 0;
+    // When it was unplugged: all begins as at the start. False: it isn't there yet.
+    virtual bool OpenAgain() { return Open (vendor, product, number); }
 
     const std::string& GetPath() const { return path; }
     std::string GetIdentity() const;            // the same when it is opened again, wherever it is plugged in

@@ -93,6 +93,16 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
     return result;
 }
 
+bool HidGenericDevice::OpenAgain()
+{
+    if (! HidDeviceCls::OpenAgain())
+        return false;
+    firstPoll = 0.0;
+    for (auto& value : values)
+        value.told = std::numeric_limits<double>::quiet_NaN();
+    return true;
+}
+
 // ---- Reports of the device ----
 
 void HidGenericDevice::TakeReport()
@@ -110,7 +120,7 @@ void HidGenericDevice::TakeReport()
     if (isNew)
         pressed = polled;
     constexpr double settling = 0.5; // s, in which a device tells what was held before
-    const bool isLate = now - firstPoll < settling || now - lastPoll > DeadMansHandle::longestSilence;
+    const bool isLate = firstPoll <= 0.0 || now - firstPoll < settling || now - lastPoll > DeadMansHandle::longestSilence;
     const Permission::Scope scope (pressed);
     holdsAxis = Run (readStatements, GetIdentity(), isLate ? Cause::LatePress : isNew ? Cause::Press : Cause::Time);
 }

@@ -56,6 +56,7 @@ public:
     };
 
     int Process (int timeoutMs, const std::vector<HidRequest>& requests) override;
+    bool OpenAgain() override;
     /** All that the profile describes, this one too. */
     void Join (const std::vector<HidGenericDevice*>& devices) { all = devices; }
 

@@ -1,6 +1,7 @@
 #include "devices/hid/HidManager.h"
 
 #include "core/Clock.h"
+#include "devices/hid/HidServices.h"
 #include "devices/hid/Pendant.h"
 
 HidManager::HidManager (HidServices& s) : services (s) {}
@@ -89,10 +90,18 @@ std::vector<HidRequest> HidManager::TakeCommands (const HidDeviceCls& device)
     return requests;
 }
 
+bool HidManager::AskingThread::Find()
+{
+    const std::lock_guard<std::mutex> guard (manager.listLock);
+    return device.OpenAgain();
+}
+
 // It pauses only when nothing has come: reports must not pile up.
 void HidManager::AskingThread::run()
 {
     constexpr int patienceMs = 10;
+    constexpr double searchInterval = 1.0; // s
+    double nextSearch = 0.0;               // s; 0 while the device answers
     Kestrovan::Stopwatch pass;
     while (! threadShouldExit())
     {
@@ -100,6 +109,19 @@ void HidManager::AskingThread::run()
         const int result = device.Process (patienceMs, manager.TakeCommands (device));
         pass.Stop();
         manager.passMicroseconds = pass.GetAverage();
+        const double now = Clock::Seconds();
+        if (nextSearch <= 0.0 && result < 0)
+        {
+            nextSearch = now + searchInterval;
+            manager.services.SetStatusText ("A USB device was unplugged: its keys don't work, not even Stop!");
+        }
+        else if (nextSearch > 0.0 && now > nextSearch)
+        {
+            const bool isBack = Find();
+            nextSearch = isBack ? 0.0 : now + searchInterval;
+            if (isBack)
+                manager.services.SetStatusText ("The USB device works again.");
+        }
         if (result <= 0)
             Clock::Sleep (1);
     }

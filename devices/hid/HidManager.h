@@ -41,6 +41,7 @@ private:
     {
         AskingThread (HidManager& m, HidDeviceCls& d) : Thread ("USBHID"), manager (m), device (d) {}
         void run() override;
+        bool Find();
 
         HidManager& manager;
         HidDeviceCls& device;
@@ -50,7 +51,7 @@ private:
     std::vector<HidRequest> TakeCommands (const HidDeviceCls& device);
 
     HidServices& services;
-    mutable std::mutex listLock; // guards changes of the next two; the threads never run meanwhile
+    mutable std::mutex listLock; // guards changes of the next two, while no thread runs, and a device that is opened again
     std::vector<std::unique_ptr<HidDeviceCls>> devices;
     HidMpg_HB04B* pendant = nullptr; // the first device, or none
 

@@ -23,6 +23,7 @@ public:
     virtual Kestrovan::ExpressionUtils::Evaluator& GetEvaluator() = 0;
     virtual juce::File GetProfileFolder() = 0;
     virtual void PrintLine (const juce::String& text) = 0;
+    virtual void SetStatusText (const juce::String& text) = 0; // in English
 
     // Reads again what the profile binds to the pendant's keys.
     virtual void LoadPendantKeys() = 0;

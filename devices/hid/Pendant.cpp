@@ -30,21 +30,26 @@ bool HidMpg::OpenPendant (int productId)
     vendor = vendorOfBoth;
     product = productId;
     const auto list = listHidDevices (vendor, product);
+    Handle keys, screen;
     for (const auto* each = list.get(); each != nullptr; each = each->next)
     {
         const auto handle = OpenPath (each->path);
         if (handle == nullptr)
             continue;
-        if (device == nullptr)
+        if (keys == nullptr)
         {
-            device = handle;
+            keys = handle;
             path = each->path;
         }
         uint8_t probe[9] = {displayReport};
         const bool hasDisplay = hid_get_feature_report (handle.get(), probe, sizeof (probe)) == sizeof (probe);
-        (hasDisplay ? display : device) = handle;
+        (hasDisplay ? screen : keys) = handle;
     }
-    return device != nullptr;
+    if (keys == nullptr)
+        return false;
+    device = keys;
+    display = screen;
+    return true;
 }
 
 // In pieces of seven bytes, each after the report's number.
@@ -77,6 +82,14 @@ std::unique_ptr<HidMpg_HB04B> HidMpg_HB04B::Create (HidServices& services)
 {
     std::unique_ptr<HidMpg_HB04B> pendant (new HidMpg_HB04B (services));
     return pendant->OpenPendant (productHB04B) ? std::move (pendant) : nullptr;
+}
+
+bool HidMpg_HB04B::OpenAgain()
+{
+    const bool isOpen = HidMpg::OpenAgain();
+    if (isOpen)
+        SetKeys ({});
+    return isOpen;
 }
 
 // ---- One turn of the HB04B ----

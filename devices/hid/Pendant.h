@@ -11,6 +11,7 @@ class HidMpg : public HidDeviceCls
 {
 public:
     virtual bool UpdateDisplay() = 0; // false: the pendant didn't take it all
+    bool OpenAgain() override { return OpenPendant (product); }
 
 protected:
     explicit HidMpg (HidServices& s) : services (s) {}
@@ -35,6 +36,7 @@ public:
     static std::unique_ptr<HidMpg_HB04B> Create (HidServices& services); // null: none is plugged in
 
     int Process (int timeoutMs, const std::vector<HidRequest>& requests) override;
+    bool OpenAgain() override;
     bool UpdateDisplay() override;
 
     struct Keys

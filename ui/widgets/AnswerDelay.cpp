@@ -14,8 +14,11 @@ AnswerDelay::~AnswerDelay()
     question.removeKeyListener (this);
 }
 
-bool AnswerDelay::keyPressed (const juce::KeyPress&, juce::Component*)
+// What is typed into a field of the question doesn't come here.
+bool AnswerDelay::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
+    if (key.getTextCharacter() >= ' ')
+        ok.setEnabled (false);
     if (! ok.isEnabled())
         quietTicks = 0;
     return false;
@@ -24,7 +27,10 @@ bool AnswerDelay::keyPressed (const juce::KeyPress&, juce::Component*)
 void AnswerDelay::timerCallback()
 {
     const bool isHeld = ! ok.isEnabled() && juce::KeyPress::isKeyCurrentlyDown (juce::KeyPress::returnKey);
-    if (isHeld || question.isCurrentlyBlockedByAnotherModalComponent())
+    // A number that is being edited in the question is modal, too, but covers nothing.
+    const bool isCovered = question.isCurrentlyBlockedByAnotherModalComponent() &&
+                           ! question.isParentOf (juce::Component::getCurrentlyModalComponent());
+    if (isHeld || isCovered)
         quietTicks = 0;
     ok.setEnabled (++quietTicks > delay / interval);
 }

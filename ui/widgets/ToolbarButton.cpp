@@ -311,7 +311,8 @@ void runStopExpression (const std::string& expression)
 
 static bool isStopNow (CommandID id)
 {
-    return Command::isStop (id) || (id == Command::spindle && Globals().machineState->GetSpindleDir() != 0);
+    return Command::isStop (id) || (id == Command::pauseOrGoOn && ! Globals().motionEngine->CanResume()) ||
+           (id == Command::spindle && Globals().machineState->GetSpindleDir() != 0);
 }
 
 bool isStopButton (const juce::Component* component)

@@ -100,3 +100,30 @@ TEST_F (InputsTest, AnEmergencyStopCountsOnceThoughNoWindowSeesIt)
     EXPECT_EQ (emergencyStops, 1);
     EXPECT_EQ (releases, 0);
 }
+
+// Such as a door that is opened a second time, beside another input.
+TEST_F (InputsTest, NoInputTakesAStopBack)
+{
+    constexpr double untilAButtonReleases = 0.8; // s
+    ASSERT_TRUE (Load ("G1 X200 F100\n"));
+    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    const std::pair<CommandID, std::function<bool()>> stops[] = {{352, [] { return engine().CanResume(); }},
+                                                                 {349, [] { return machine().IsEStop(); }}};
+    for (const auto& [id, holds] : stops)
+    {
+        Bind (1, id);
+        const auto push = [holds = holds]
+        {
+            for (const uint32_t inputs : {0, 1 + 8})
+            {
+                Set (inputs); // the controller soon reports its own
+                Tick();
+            }
+            return holds();
+        };
+        ASSERT_TRUE (Until (push)) << id;
+        Wait (untilAButtonReleases);
+        EXPECT_FALSE (Until ([&] { return ! push(); }, 0.2)) << id;
+    }
+}

@@ -407,3 +407,35 @@ TEST_F (GenericDeviceTest, AStopKeyWorksOnWhenItsStatementHasFailed)
     pad.Report ({1});
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! permission.Holds(); }));
 }
+
+// Its first report lies ready before anybody has looked.
+TEST_F (GenericDeviceTest, AKeyThatIsHeldAsItsDeviceIsFoundStartsNothing)
+{
+    FakeHid pad (vendor, 4);
+    hid.profile.write ("Usb.txt", "hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\n"
+                                  "expr:if (key == 1, startcode ('M3'), 0); told = key\n");
+    manager.LoadDeviceFile();
+    pad.Report ({1});
+    manager.StartThreads();
+    ASSERT_TRUE (Becomes ("told", 1));
+    EXPECT_EQ (hid.functions.starts, 0);
+}
+
+TEST_F (GenericDeviceTest, ADeviceWorksAgainWhenItsCableIsBack)
+{
+    std::optional<FakeHid> pad (std::in_place, vendor, 4);
+    LoadAndSettle ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\n"
+                   "expr:if (key == 1, startcode ('M3'), 0); if (key == 2, stop (), 0); told = key\n");
+    pad->Report ({1});
+    ASSERT_TRUE (Becomes ("told", 1));
+    pad->Unplug();
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return hid.statusTexts == 1; }));
+    pad.emplace (vendor, 4); // at another path
+    pad->Report ({1});
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return hid.statusTexts == 2; }));
+    pad->Report ({1});
+    const Permission permission;
+    pad->Report ({2});
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! permission.Holds(); }));
+    EXPECT_EQ (hid.functions.starts, 1) << "the key is still held";
+}

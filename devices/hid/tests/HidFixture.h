@@ -16,6 +16,7 @@ struct HidWorld : HidServices
     Kestrovan::ExpressionUtils::Evaluator& GetEvaluator() override { return evaluator; }
     juce::File GetProfileFolder() override { return juce::File (profile.path()); }
     void PrintLine (const juce::String& text) override { log.add (text); }
+    void SetStatusText (const juce::String&) override { ++statusTexts; }
     void LoadPendantKeys() override {}
     void PressPendantKey (int keyWord, bool late) override { pressed.push_back (late ? -keyWord : keyWord); }
     void ChangeOverride (Override which, double by) override { Factor (which) += by; }
@@ -63,5 +64,6 @@ struct HidWorld : HidServices
     Kestrovan::ExpressionUtils::Evaluator evaluator{&functions};
     TempFolder profile;
     juce::StringArray log;
+    std::atomic<int> statusTexts{0};
     std::vector<int> pressed;
 };

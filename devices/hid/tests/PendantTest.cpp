@@ -94,6 +94,14 @@ TEST_F (PendantTest, TheWheelJogsTheAxisThatIsSelected)
     device.Unplug();
     EXPECT_EQ (Wait (20).velocity, 0.0);
     EXPECT_LT (pendant->Process (0, {}), 0);
+
+    EXPECT_FALSE (pendant->OpenAgain());
+    EXPECT_LT (pendant->Process (0, {}), 0);
+    FakeHid again (vendor, 0xeb91, FakeHid::WithDisplay);
+    EXPECT_TRUE (pendant->OpenAgain());
+    again.Report ({4, 0, 5, 0, step2, y, 0});
+    EXPECT_EQ (pendant->Process (patience, {}), 64);
+    EXPECT_EQ (hid.pressed.back(), 5);
 }
 
 TEST_F (PendantTest, WhatCameWhileItsThreadWasHeldUpMovesNothing)

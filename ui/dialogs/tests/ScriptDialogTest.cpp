@@ -92,3 +92,16 @@ TEST_F (ScriptDialogTest, ScriptsHoldNumbers)
     EXPECT_EQ (dialogs.Find (number), nullptr);
     EXPECT_EQ (juce::ModalComponentManager::getInstance()->getNumModalComponents(), 0);
 }
+
+TEST_F (ScriptDialogTest, OkWorksWhileANumberIsEdited)
+{
+    Comp_DlgCustom dialog ("Test", 0, 0, 0, 0, 0);
+    dialog.AddInput ("Value", 1, -32768, -1, 0, 7, 0, 10, 0, 0);
+    openScriptDialog (dialog, [] (int) {});
+    for (auto* child : dialog.getChildren())
+        if (auto* input = dynamic_cast<MySlider*> (child))
+            input->ShowEditor();
+    ASSERT_EQ (juce::ModalComponentManager::getInstance()->getNumModalComponents(), 2);
+    EXPECT_FALSE (dialog.okButton.isEnabled());
+    EXPECT_TRUE (Until ([&] { return dialog.okButton.isEnabled(); }, 5));
+}

@@ -201,6 +201,10 @@ TEST_F (MainWindowTest, StopButtonsWorkAtOnceAfterNewSettings)
         EXPECT_TRUE (isStopButton (window().getComponentAt (place))) << id;
     }
     Globals().SetLock (false);
+    EXPECT_TRUE (isStopButton (ButtonOf (352)));
+    ASSERT_TRUE (Run (352));
+    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
+    EXPECT_FALSE (isStopButton (ButtonOf (352))) << "it would go on";
     ASSERT_TRUE (Run (351));
     EXPECT_TRUE (UntilIdle());
 }
@@ -831,6 +835,9 @@ TEST_F (StopKeys, TheReturnOfALineAnswersNoBoxButTheNextOneDoes)
             ASSERT_TRUE (Type ("keyup Return"));
             EXPECT_NE (Box(), nullptr);
         }
+        ASSERT_TRUE (UntilOkWorks());
+        ASSERT_TRUE (Type ("key g 0 Return")); // for the line, as it seems
+        EXPECT_NE (Box(), nullptr);
         ASSERT_TRUE (UntilOkWorks());
         ASSERT_TRUE (Type ("key Return"));
         EXPECT_TRUE (Until ([] { return Box() == nullptr; })) << held;
