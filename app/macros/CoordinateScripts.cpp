@@ -66,9 +66,13 @@ juce::String measureAllTools()
   (dlgname)
   (dlg, Tool Number, x=20, dec=0, def=0, min=1, max=999, store, param=num)
   (dlgshow)
+  o<end> if [NOTEXISTS[#<num>]]
+    M2
+  o<end> endif
   o<skp> if [#<_tool_skipmeasure_num|#<num>> GT 0]
     (msg,Measuring skipped)
   o<skp> else
+    M61 Q#<num>
     G65 P122 Q#<num> R2
   o<skp> endif
   #<num> = [#<num>+1]

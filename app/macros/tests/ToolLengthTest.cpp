@@ -124,6 +124,19 @@ TEST_F (ToolLengths, IsNeverThatOfAnotherTool)
     }
 }
 
+TEST_F (ToolLengths, MeasuringAllToolsKnowsWhichIsInTheSpindle)
+{
+    Do ("M61 Q7");
+    const auto isAsked = [] { return engine().IsBusy() && machine().GetMotorPosition().Z > -0.01; };
+    ASSERT_TRUE (Start (642, {}) && Until (isAsked) && AnswerOk()); // to the number, 1
+    ASSERT_TRUE (Until ([] { return machine().GetMotorPosition().Z < -5.5; }) && Until (isAsked)) << Log();
+    engine().RequestStop();
+    ASSERT_TRUE (Until ([] { return engine().IsRunIdle() && ! engine().IsBusy(); }));
+    EXPECT_EQ (Globals().program->state.currentTool, 1);
+    EXPECT_NEAR (Get ("_tool_off_z_num|1"), 1, 0.1);
+    EXPECT_FALSE (Log().contains ("NAN")) << Log();
+}
+
 // The sensor's place was set with this tool.
 TEST_F (ToolLengths, MayBeZero)
 {
