@@ -100,6 +100,8 @@ TEST_F (ToolLengths, IsNeverThatOfAnotherTool)
         {2, {"stop T7 M6", "_tool_off_z_num|7 = 7", "G43"}, OwnLength},
         {2, {"G49", "stop T7 M6", "641"}, NoLength},
         {2, {"G49", "stop T7 M6", "641", "G43"}, OwnLength},
+        {2, {"G10 L1 P5 Z1", "G43", "788", "G43"}, OwnLength}, // a new cutter in place of a shorter one
+        {2, {"G49", "788"}, OwnLength},
     };
     const std::string down = "G53 G0 Z0\nG0 Z-10\n";
     ASSERT_TRUE (Load (down));
