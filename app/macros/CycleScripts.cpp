@@ -35,6 +35,12 @@ const Text drillingFields = fields ({
     {"Top Z", "topz", "3", "'setunit(0,0);'", "-10000", "10000", both},
 });
 
+// A diameter of the tool table goes before the last answer, which was for another tool.
+const char* const toolDiameter = R"(o<tool> if [#<_tool_dia_num|#<_current_tool>> GT 0]
+  #<tool_dia> = #<_tool_dia_num|#<_current_tool>>
+o<tool> endif
+)";
+
 // Asks for the values, composes one line of a canned cycle, and does with it what the operator chose.
 Text cycle (const Text& name, const Text& questions, const Text& computed, const Text& commandLine)
 {
@@ -74,7 +80,7 @@ juce::String cycleScript (CommandID id)
     {
         case 792:
             return cycle ("Cycle Mill Facing",
-                          millingFields +
+                          toolDiameter + millingFields +
                               fields ({{"Size X", "sizex", "3", "'if(_measure_validxysize, _measure_sizex, setunit(125,5));'",
                                         "0.1", "10000", units},
                                        {"Size Y", "sizey", "3", "'if(_measure_validxysize, _measure_sizey, setunit(75,3));'",
@@ -89,7 +95,7 @@ juce::String cycleScript (CommandID id)
         case 794: return nothing ("Cycle Mill Pocket");
         case 795:
             return cycle ("Cycle Mill Circular Pocket",
-                          millingFields +
+                          toolDiameter + millingFields +
                               fields ({{"Plunge Speed", "speed_plunge", "1", "'(_feedspeed_upm/10);'", "0.1", "10000", both},
                                        {"Diameter", "diameter", "3", "'if(_measure_validxysize, _measure_sizex, setunit(25,1));'",
                                         "0.1", "10000", units},
