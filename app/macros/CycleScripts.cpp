@@ -41,8 +41,19 @@ const char* const toolDiameter = R"(o<tool> if [#<_tool_dia_num|#<_current_tool>
 o<tool> endif
 )";
 
+const char* const execute = "  $<cmdline>\n";
+// The milling cycles don't switch the spindle themselves.
+const char* const executeWithSpindle = R"(  o<sp> if [#<_spindle> EQ 5]
+    M3
+    $<cmdline>
+    M5
+  o<sp> else
+    $<cmdline>
+  o<sp> endif
+)";
+
 // Asks for the values, composes one line of a canned cycle, and does with it what the operator chose.
-Text cycle (const Text& name, const Text& questions, const Text& computed, const Text& commandLine)
+Text cycle (const Text& name, const Text& questions, const Text& computed, const Text& commandLine, const char* run = execute)
 {
     return "(name," + name + ")\n\n(dlgname," + name + ")\n" + questions +
            "(dlg,Action|Nothing|Execute|\\Clipboard|MDI, typ=checkbox, x=20, w=90, def=1, store, param=option)\n(dlgshow)\n\n" +
@@ -53,8 +64,7 @@ Text cycle (const Text& name, const Text& questions, const Text& computed, const
 o<opt> if [#<option> EQ 2]
   M73
   G17 G90 G90.2 G8 G15 G94
-  $<cmdline>
-o<opt> elseif [#<option> EQ 3]
+)" + run + R"(o<opt> elseif [#<option> EQ 3]
   (clipboard,$<cmdline>)
 o<opt> elseif [#<option> EQ 4]
   (mdi,$<cmdline>)
@@ -90,7 +100,8 @@ juce::String cycleScript (CommandID id)
                                        {"Stepover %", "tool_stepover", "1", "40", "1", "100", store}}),
                           stepover,
                           "G98 G72 X#<posx> Y#<posy> R#<topz> Z#<botz> K#<stepz> W#<sizex> H#<sizey> D#<tool_dia> P#<stepover> "
-                          "Q0.1 F#<speed_feed>");
+                          "Q0.1 F#<speed_feed>",
+                          executeWithSpindle);
         case 793: return nothing ("Cycle Mill Profile");
         case 794: return nothing ("Cycle Mill Pocket");
         case 795:
@@ -104,7 +115,8 @@ juce::String cycleScript (CommandID id)
                                        {"Stepover %", "tool_stepover", "1", "40", "1", "100", store}}),
                           stepover,
                           "G98 G12 X#<posx> Y#<posy> R#<topz> Z#<botz> K#<stepz> W#<diameter> D#<tool_dia> P#<stepover> Q0.1 "
-                          "F#<speed_feed> E#<speed_plunge>");
+                          "F#<speed_feed> E#<speed_plunge>",
+                          executeWithSpindle);
         case 796:
             return cycle ("Cycle Drill",
                           drillingFields +
