@@ -66,9 +66,13 @@ juce::String measureAllTools()
   (dlgname)
   (dlg, Tool Number, x=20, dec=0, def=0, min=1, max=999, store, param=num)
   (dlgshow)
+  o<end> if [NOTEXISTS[#<num>]]
+    M2
+  o<end> endif
   o<skp> if [#<_tool_skipmeasure_num|#<num>> GT 0]
     (msg,Measuring skipped)
   o<skp> else
+    M61 Q#<num>
     G65 P122 Q#<num> R2
   o<skp> endif
   #<num> = [#<num>+1]
@@ -76,6 +80,16 @@ o<loop> while[#<num> LT 1000]
 M2
 )";
 }
+
+// Where M6 and G43 take the length from the tool table, that of a new cutter must stand there.
+const char* const measureLength = R"(o<set> if [#<_tc_tooloff_en> EQ 2]
+  G65 P122 R2
+  G43
+o<set> else
+  G65 P122 R1
+o<set> endif
+M2
+)";
 
 // To a place in work coordinates: it lies where transformation and warp put it, and where the program turns it in its plane.
 const juce::String workPreamble = juce::String (machinePreamble).replace ("M55P0\nM56P0\n", "").replace ("G17 ", "");
@@ -173,7 +187,7 @@ juce::String coordinateScript (CommandID id)
         // Tool offset
         case 773: return "G43.1 " + allZero + "\n";
         case 774: return forGivenAxes ("G43.1 @#<_coord_~>");
-        case 788: return probing ("Measure Tool Length", "G65 P122 R1\nM2\n");
+        case 788: return probing ("Measure Tool Length", measureLength);
         case 789: return "G43\n";
         default: return {};
     }

@@ -35,8 +35,25 @@ const Text drillingFields = fields ({
     {"Top Z", "topz", "3", "'setunit(0,0);'", "-10000", "10000", both},
 });
 
+// A diameter of the tool table goes before the last answer, which was for another tool.
+const char* const toolDiameter = R"(o<tool> if [#<_tool_dia_num|#<_current_tool>> GT 0]
+  #<tool_dia> = #<_tool_dia_num|#<_current_tool>>
+o<tool> endif
+)";
+
+const char* const execute = "  $<cmdline>\n";
+// The milling cycles don't switch the spindle themselves.
+const char* const executeWithSpindle = R"(  o<sp> if [#<_spindle> EQ 5]
+    M3
+    $<cmdline>
+    M5
+  o<sp> else
+    $<cmdline>
+  o<sp> endif
+)";
+
 // Asks for the values, composes one line of a canned cycle, and does with it what the operator chose.
-Text cycle (const Text& name, const Text& questions, const Text& computed, const Text& commandLine)
+Text cycle (const Text& name, const Text& questions, const Text& computed, const Text& commandLine, const char* run = execute)
 {
     return "(name," + name + ")\n\n(dlgname," + name + ")\n" + questions +
            "(dlg,Action|Nothing|Execute|\\Clipboard|MDI, typ=checkbox, x=20, w=90, def=1, store, param=option)\n(dlgshow)\n\n" +
@@ -47,8 +64,7 @@ Text cycle (const Text& name, const Text& questions, const Text& computed, const
 o<opt> if [#<option> EQ 2]
   M73
   G17 G90 G90.2 G8 G15 G94
-  $<cmdline>
-o<opt> elseif [#<option> EQ 3]
+)" + run + R"(o<opt> elseif [#<option> EQ 3]
   (clipboard,$<cmdline>)
 o<opt> elseif [#<option> EQ 4]
   (mdi,$<cmdline>)
@@ -74,7 +90,7 @@ juce::String cycleScript (CommandID id)
     {
         case 792:
             return cycle ("Cycle Mill Facing",
-                          millingFields +
+                          toolDiameter + millingFields +
                               fields ({{"Size X", "sizex", "3", "'if(_measure_validxysize, _measure_sizex, setunit(125,5));'",
                                         "0.1", "10000", units},
                                        {"Size Y", "sizey", "3", "'if(_measure_validxysize, _measure_sizey, setunit(75,3));'",
@@ -84,12 +100,13 @@ juce::String cycleScript (CommandID id)
                                        {"Stepover %", "tool_stepover", "1", "40", "1", "100", store}}),
                           stepover,
                           "G98 G72 X#<posx> Y#<posy> R#<topz> Z#<botz> K#<stepz> W#<sizex> H#<sizey> D#<tool_dia> P#<stepover> "
-                          "Q0.1 F#<speed_feed>");
+                          "Q0.1 F#<speed_feed>",
+                          executeWithSpindle);
         case 793: return nothing ("Cycle Mill Profile");
         case 794: return nothing ("Cycle Mill Pocket");
         case 795:
             return cycle ("Cycle Mill Circular Pocket",
-                          millingFields +
+                          toolDiameter + millingFields +
                               fields ({{"Plunge Speed", "speed_plunge", "1", "'(_feedspeed_upm/10);'", "0.1", "10000", both},
                                        {"Diameter", "diameter", "3", "'if(_measure_validxysize, _measure_sizex, setunit(25,1));'",
                                         "0.1", "10000", units},
@@ -98,7 +115,8 @@ juce::String cycleScript (CommandID id)
                                        {"Stepover %", "tool_stepover", "1", "40", "1", "100", store}}),
                           stepover,
                           "G98 G12 X#<posx> Y#<posy> R#<topz> Z#<botz> K#<stepz> W#<diameter> D#<tool_dia> P#<stepover> Q0.1 "
-                          "F#<speed_feed> E#<speed_plunge>");
+                          "F#<speed_feed> E#<speed_plunge>",
+                          executeWithSpindle);
         case 796:
             return cycle ("Cycle Drill",
                           drillingFields +

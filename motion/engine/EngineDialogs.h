@@ -22,7 +22,8 @@ struct ScriptDialog
         juce::String caption;
         juce::StringArray choices; // of a checkbox
         double value = 0.0;        // in display units
-        int decimals = 3;
+        int decimals = 3;          // of the step that its buttons make
+        int moreDecimals = 0;      // shown and kept behind those
         double minimum = 0.0;
         double maximum = 0.0;
         int x = 0, y = 0, w = 0, h = 0;

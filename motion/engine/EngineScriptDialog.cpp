@@ -80,6 +80,7 @@ void MotionEngineCls::ShowDialogWnd()
         item.caption = item.choices[0];
         item.choices.remove (0);
         item.decimals = source.decimals;
+        item.moreDecimals = source.setUnits && services.GetSettings().units == 1 ? 2 : 0; // an inch is 25 times as long
         item.minimum = source.minimum;
         item.maximum = source.maximum;
         item.x = source.x;

@@ -40,7 +40,7 @@ void addItem (Comp_DlgCustom& dialog, const ScriptDialog::Item& item)
         case ScriptDialog::Image: dialog.AddImage (loadPicture (item), item.caption, item.x, item.y, item.w, item.h); break;
         default:
             dialog.AddInput (item.caption, item.decimals, item.x, item.y, item.w, item.value, item.minimum, item.maximum, item.h,
-                             colour);
+                             colour, item.moreDecimals);
             break;
     }
 }

@@ -140,7 +140,7 @@ int Comp_DlgCustom::AddCheckbox (const juce::String& caption, const juce::String
 }
 
 int Comp_DlgCustom::AddInput (const juce::String& caption, int decimals, int x, int y, int w, double value, double min,
-                              double max, int h, uint32_t argb)
+                              double max, int h, uint32_t argb, int moreDecimals)
 {
     constexpr double limit = 1e6;
     if (! std::isfinite (min))
@@ -154,8 +154,8 @@ int Comp_DlgCustom::AddInput (const juce::String& caption, int decimals, int x, 
     auto* item = new MySlider();
     const int offset = SetCaption (*item, caption);
     SetColour (*item, argb);
-    const double step = std::pow (10.0, -juce::jlimit (0, 7, decimals));
-    item->SetRange (min, max, step, step, juce::jmax (max, 0.0), noValue);
+    const auto unitOf = [] (int places) { return std::pow (10.0, -juce::jlimit (0, 7, places)); };
+    item->SetRange (min, max, unitOf (decimals + moreDecimals), unitOf (decimals), juce::jmax (max, 0.0), noValue);
     item->SetValue (std::isfinite (value) ? value : 0.0);
     w = sizeOr (w, itemWidth);
     h = juce::jmax (sizeOr (h, rowHeight), item->height);

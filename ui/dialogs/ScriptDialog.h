@@ -23,7 +23,7 @@ public:
     int AddCheckbox (const juce::String& caption, const juce::StringArray& items, int value, int x, int y, int w, int h,
                      uint32_t argb);
     int AddInput (const juce::String& caption, int decimals, int x, int y, int w, double value, double min, double max, int h,
-                  uint32_t argb);
+                  uint32_t argb, int moreDecimals = 0);
     void ApplySize(); // once all items are there
 
     int GetResult() const { return Result; } // 0 while open, 1 cancelled, 2 OK, 3 another button

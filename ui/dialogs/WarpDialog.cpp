@@ -11,6 +11,7 @@ std::atomic<bool> Comp_Warp::open{false};
 namespace
 {
 juce::File lastFile;
+const char* const setZeroAgain = "Set the work zero of Z again before you start a program!";
 
 template <typename Use>
 auto withState (Use use)
@@ -35,7 +36,16 @@ void tellShift (const PointList& points)
     const auto text = [] (const POSITION& point)
     { return juce::String (mmToDisplayUnits (point.Z), Settings().uiPositionNoOfDecimals) + " " + displayUnitsText(); };
     Globals().PostWarning (Translate ("These points shift the tool by:") + "\n" + text (*lowest) + " ... " + text (*highest) +
-                           "\n" + Translate ("Set the work zero of Z again before you start a program!"));
+                           "\n" + Translate (setZeroAgain));
+}
+
+// Measured points hold machine heights. A work zero that is set while these count is wrong as soon as they are cleared or lost.
+PointList onlyTheBend (PointList points)
+{
+    const double first = points.empty() ? 0.0 : points[0].Z;
+    for (auto& point : points)
+        point.Z -= first;
+    return points;
 }
 }
 
@@ -99,7 +109,6 @@ void Comp_Warp::Take (const PointList& points)
             for (const auto& point : points)
                 state.warpPoints.Add (point);
         });
-    tellShift (points);
 }
 
 void Comp_Warp::OnButton (juce::Button* button)
@@ -109,12 +118,18 @@ void Comp_Warp::OnButton (juce::Button* button)
     else if (button == &clearButton)
         Take ({});
     else if (button == &pointsButton)
-        Take (measuredPoints());
+    {
+        const auto points = onlyTheBend (measuredPoints());
+        Take (points);
+        if (! points.empty())
+            Globals().PostWarning (Translate (setZeroAgain));
+    }
     else if (auto loaded = loadPoints (lastFile, &POSITION::IsValidXYZ))
     {
         for (auto& point : *loaded)
             point = point.InchToMm (Settings().units == 1);
         Take (*loaded);
+        tellShift (*loaded);
     }
     else
         return;

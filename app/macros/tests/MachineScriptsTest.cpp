@@ -141,6 +141,15 @@ TEST_F (MachineScripts, ComposeACycle)
     }
     // clang-format on
     EXPECT_NEAR (WorkPosition().X, 1, 1e-6); // nothing was to be done with them
+
+    // The cutter of the table, turning.
+    ASSERT_TRUE (RunCode ("G10 L1 P3 D10\nM61 Q3"));
+    Globals().program->state.SetNumber ("Cycle Mill Circular Pocket,option", 2);
+    ASSERT_TRUE (Run (795));
+    ASSERT_TRUE (AnswerOk());
+    ASSERT_TRUE (Until ([] { return WorkPosition().Z < -0.5; })) << Log();
+    EXPECT_EQ (machine().GetSpindleDir(), 1);
+    EXPECT_TRUE (Log().contains ("W25 D10 P4")) << Log();
 }
 
 TEST_F (MachineScripts, MoveToWhatTheOperatorReads)

@@ -100,6 +100,8 @@ TEST_F (ToolLengths, IsNeverThatOfAnotherTool)
         {2, {"stop T7 M6", "_tool_off_z_num|7 = 7", "G43"}, OwnLength},
         {2, {"G49", "stop T7 M6", "641"}, NoLength},
         {2, {"G49", "stop T7 M6", "641", "G43"}, OwnLength},
+        {2, {"G10 L1 P5 Z1", "G43", "788", "G43"}, OwnLength}, // a new cutter in place of a shorter one
+        {2, {"G49", "788"}, OwnLength},
     };
     const std::string down = "G53 G0 Z0\nG0 Z-10\n";
     ASSERT_TRUE (Load (down));
@@ -122,6 +124,19 @@ TEST_F (ToolLengths, IsNeverThatOfAnotherTool)
             EXPECT_NEAR (machine().GetMotorPosition().Z, c.result == Refused ? 0 : length - 10, 0.1) << move;
         }
     }
+}
+
+TEST_F (ToolLengths, MeasuringAllToolsKnowsWhichIsInTheSpindle)
+{
+    Do ("M61 Q7");
+    const auto isAsked = [] { return engine().IsBusy() && machine().GetMotorPosition().Z > -0.01; };
+    ASSERT_TRUE (Start (642, {}) && Until (isAsked) && AnswerOk()); // to the number, 1
+    ASSERT_TRUE (Until ([] { return machine().GetMotorPosition().Z < -5.5; }) && Until (isAsked)) << Log();
+    engine().RequestStop();
+    ASSERT_TRUE (Until ([] { return engine().IsRunIdle() && ! engine().IsBusy(); }));
+    EXPECT_EQ (Globals().program->state.currentTool, 1);
+    EXPECT_NEAR (Get ("_tool_off_z_num|1"), 1, 0.1);
+    EXPECT_FALSE (Log().contains ("NAN")) << Log();
 }
 
 // The sensor's place was set with this tool.

@@ -155,6 +155,7 @@ TEST_F (CommentRunTest, DialogValuesAreInTheUnitsOfTheirReader)
                             "(dlgshow)\nG0 X#<width> Y#<depth>\nM2"));
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_EQ (world.dialogs.shown.title, "Size");
+    EXPECT_EQ (world.dialogs.shown.items[0].moreDecimals, 2);
     EXPECT_NEAR (world.X(), 25.4, 0.011);
     EXPECT_NEAR (world.machine.GetMotorPositionAxis (1), 76.2, 0.011);
 

@@ -38,6 +38,7 @@ TEST_F (ScriptDialogTest, InputsTakeAnyLimits)
     for (const auto& row : rows)
         EXPECT_NEAR (dialog.GetValue (dialog.AddInput ("Value", row.decimals, -32768, -1, 0, row.value, row.min, row.max, 0, 0)),
                      row.expected, 1e-9);
+    EXPECT_NEAR (dialog.GetValue (dialog.AddInput ("Pitch", 3, -32768, -1, 0, 1 / 28.0, 0.01, 10, 0, 0, 2)), 0.03571, 1e-9);
     dialog.AddLabel ("Far away", 2000000000, 2000000000, 2000000000, 2000000000, 0);
 
     int result = -1;

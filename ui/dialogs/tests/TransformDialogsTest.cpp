@@ -217,12 +217,13 @@ TEST_F (TransformDialogsTest, TheToolFollowsAMeasuredSurface)
     ASSERT_TRUE (Until ([&] { return operatorCloses.sawBox; }));
     EXPECT_EQ (dialog->count.getText(), "Count: 3");
 
-    // The list of measured points is in millimetres. Their heights are not small: the operator must hear of it.
+    // The list of measured points is in millimetres. Their heights on the machine don't count, only the bend.
     operatorCloses.sawBox = false;
     for (const double x : {0.0, 10.0, 20.0, 30.0})
-        Globals().program->points.AddVertex (new Kestrovan::Vertex (x, x * x, -4));
+        Globals().program->points.AddVertex (new Kestrovan::Vertex (x, x * x, x / 100 - 4));
     Press (dialog, dialog->pointsButton);
-    EXPECT_EQ (state().warpPoints.GetPoint (1).Z, -4);
+    EXPECT_EQ (state().warpPoints.GetPoint (0).Z, 0);
+    EXPECT_NEAR (state().warpPoints.GetPoint (1).Z, 0.1, 1e-9);
     EXPECT_TRUE (Until ([&] { return operatorCloses.sawBox; }));
 
     Press (dialog, dialog->switchButton);
