@@ -36,6 +36,7 @@ protected:
         Globals().stateManager->timerCallback();
         Set (inputs);
         status.initialized = true;
+        ASSERT_TRUE (UntilPressesCount());
     }
 
     static void Set (uint32_t inputs) { machine().GetStatus().inputs = inputs; }
