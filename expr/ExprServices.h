@@ -86,7 +86,7 @@ public:
     virtual double RunPython (const std::string& /*code*/, bool /*threaded*/) { return std::numeric_limits<double>::quiet_NaN(); }
 
     // Machine and devices ----------------------------------------------------------------------------------------
-    /** When the axes last came to rest by a stop, in a pause or at a halt, as Clock::Seconds(). */
+    /** When the axes last came to rest by a stop or an error, in a pause or at a halt, as Clock::Seconds(). */
     virtual double GetLastRest() { return 0.0; }
     /** The axes are moved by a jog or a command, not by the program. */
     virtual bool IsMovedByHand() { return false; }

@@ -145,13 +145,8 @@ void CommandsCls::MarkSpindleDirection (int direction)
 bool CommandsCls::SwitchSpindle (int direction, bool reverse)
 {
     const int wanted = reverse ? -machine().GetSpindleDir() : direction;
-    const auto& engine = *Globals().motionEngine;
-    if (wanted != 0 && ! engine.MaySwitchSpindleOn())
-    {
-        if (engine.IsTapping())
-            Globals().SetStatusText (Translate ("Press Pause, then Start"));
+    if (wanted != 0 && ! Globals().motionEngine->MaySwitchSpindleOn())
         return false;
-    }
     const bool direct = Settings().uiSpindleCmd == 0;
     const bool done = direct ? QueueRecord (reverse ? MotionCmd::SpindleCmd : MotionCmd::Spindle,
                                             [&] (MotionCmd::Data& record)

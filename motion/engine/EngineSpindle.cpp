@@ -74,10 +74,16 @@ void MotionEngineCls::StopUnseenSpindle()
     Not during a tap, which turns the spindle itself. And not just after StopUnseenSpindle: the operator has seen the spindle
     turn, and presses its button to stop it.
 */
-bool MotionEngineCls::MaySwitchSpindleOn() const
+bool MotionEngineCls::MaySwitchSpindleOn()
 {
     constexpr double justNow = 600.0; // ms
-    return ! IsTapping() && Clock::Milliseconds() - spindle.offTime >= justNow;
+    if (spindle.isTapping && ! IsRunIdle())
+    {
+        hasStatus = true;
+        services.SetStatusText (services.Translate ("Press Pause, then Start"));
+        return false;
+    }
+    return Clock::Milliseconds() - spindle.offTime >= justNow;
 }
 
 /** Notes how the spindle is switched. Records of a program and its taps take their turn; those of the operator are immediate. */

@@ -78,7 +78,7 @@ void MotionEngineCls::AbortStateChanged()
     else if (state == PauseRequested || state == StopRequested)
         spindle.stood = spindle.stood || machine.GetSpindleDir() == 0;
     const bool endsPass = state == PauseRequested && spindle.isThreading;
-    if (saysPausing.exchange (endsPass) != endsPass)
+    if (hasStatus.exchange (endsPass) != endsPass)
         services.SetStatusText (endsPass ? services.Translate ("Pausing after this pass") : juce::String());
     services.RequestRefresh();
 }

@@ -82,13 +82,11 @@ public:
     // ---- State ----
 
     int GetPlannerState() const { return plannerState; }
-    /** The operator may switch the spindle on, or reverse it. */
-    bool MaySwitchSpindleOn() const;
-    /** The program is in a tap, which turns the spindle itself. */
-    bool IsTapping() const { return spindle.isTapping && ! IsRunIdle(); }
+    /** The operator may switch the spindle on, or reverse it. In a tap he is told how to go on. */
+    bool MaySwitchSpindleOn();
     /** The program is paused, or halted at a record that needs a stop, and the axes rest: Start goes on from there. */
     bool CanResume() const { return work.resting && GetAbortState() == Paused; }
-    /** When a program or command has last come to rest by a stop, in a pause or at a halt. In seconds of the clock. */
+    /** When a program or command has last come to rest by a stop or an error, in a pause or at a halt. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
     /** False while the axes still move, and while the run waits for an answer. */
     bool RequestResume();
@@ -337,7 +335,7 @@ private:
         double lowest = 0.0;
     };
     Spindle spindle;
-    std::atomic<bool> saysPausing{false}; // the status line says that the pause waits for the end of a pass
+    std::atomic<bool> hasStatus{false}; // the status line tells something about pausing
 
     RecordModes recordModes; // of the run in work
     ModalValues savedTool;

@@ -219,6 +219,7 @@ void MotionEngineCls::EndRun()
         end = RunWork::Stopped;
     if (end == RunWork::Stopped && GetPermission().Holds())
         Permission::Stop(); // nobody has pressed Stop, but nothing may follow
+    const bool isBroken = ran && work.end >= RunWork::Failed;
     if (auto* windows = services.GetDialogs(); windows != nullptr && work.end >= RunWork::Stopped)
         windows->CloseMessage(); // its answer changes nothing any more
     BeginWork();
@@ -239,6 +240,8 @@ void MotionEngineCls::EndRun()
         runItemCount = 0;
         runEnded = true;
         endEvent = end;
+        if (isBroken)
+            lastRest = Clock::Seconds(); // a line of #Loop that has given the command doesn't give it again
         SetRunMode (RunIdle);
     }
     for (const auto& callback : callbacks)

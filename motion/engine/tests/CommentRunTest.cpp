@@ -114,11 +114,13 @@ TEST_F (CommentRunTest, WhatFollowsAStopAlsoFollowsAProgramThatEndsByItself)
         world.dialogs.keepOpen = true;
         const int told = world.dialogs.GetTexts().size();
         const Permission before;
+        const double begin = Clock::Seconds();
         world.Load (c.program);
         ASSERT_TRUE (c.typed.empty() ? world.Start() : world.Run (c.typed));
         ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 1 + c.stops && world.engine.IsIdle(); }));
         EXPECT_EQ (world.stops, c.stops);
-        EXPECT_EQ (before.Holds(), c.stops == 0) << "what may follow";
+        EXPECT_EQ (before.Holds(), c.stops == 0) << "what a script may start";
+        EXPECT_GT (world.engine.GetLastRest(), begin) << "what a line of #Loop may start";
         EXPECT_EQ (world.machine.GetSpindleDir(), c.typed.empty() ? 0 : 1);
         EXPECT_EQ (world.dialogs.GetTexts().size(), told + 1);
         EXPECT_TRUE (world.engine.IsBusy()) << "the message stays";
