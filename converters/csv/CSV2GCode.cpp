@@ -2,7 +2,7 @@
 
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
-#include "interpreter/exec/InterpServices.h"
+#include "interpreter/exec/ErrorList.h"
 #include "interpreter/parser/LineList.h"
 #include "interpreter/parser/Sources.h"
 
@@ -28,9 +28,8 @@ bool CSV2GCode::Convert()
             return false;
         if (! TakeLine (list.GetView (line)))
         {
-            services.Print ("|!" + source.getFullPathName().toStdString() + ", line " + std::to_string (line + 1) +
-                                ": Write semicolons between the values and points in the numbers.",
-                            true);
+            errors.Report ("CSV2GCode", std::string (list.GetView (line)).c_str(), line, source.getFullPathName().toStdString(),
+                           "Write semicolons between the values and points in the numbers.");
             return false;
         }
     }

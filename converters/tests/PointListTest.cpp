@@ -18,6 +18,7 @@ std::string imported (const std::string& content, Converter::Result result = Con
     std::ofstream (file.getFile().getFullPathName().toStdString(), std::ios::binary) << content;
     ConverterApplication application;
     EXPECT_EQ (CSV2GCode (file.getFile(), application.host).Run (nullptr), result) << content;
+    EXPECT_EQ (application.program.loadErrors.HasError(), result == Converter::Failed) << content;
     return application.Text();
 }
 
