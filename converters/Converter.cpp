@@ -32,7 +32,8 @@ bool startConverter (std::unique_ptr<Converter> converter, Kestrovan::ThreadHand
 
 ImportConverter::ImportConverter (const juce::File& sourceFile, const ConverterHost& application)
     : source (sourceFile), services (application.services), lines (application.program.lines),
-      units (application.services.GetSettings().units), curveTolerance (application.services.GetSettings().curveTolerance)
+      errors (application.program.loadErrors), units (application.services.GetSettings().units),
+      curveTolerance (application.services.GetSettings().curveTolerance)
 {
 }
 

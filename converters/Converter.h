@@ -8,6 +8,7 @@
 
 namespace Interpreter
 {
+class ErrorListCls;
 class InterpServices;
 class LineListCls;
 class ProgramCls;
@@ -81,6 +82,7 @@ protected:
     const juce::File source;
     Interpreter::InterpServices& services;
     Interpreter::LineListCls& lines;
+    Interpreter::ErrorListCls& errors; // tells the operator why the import has failed
     const int units;             // of the program: 0 mm, 1 inches
     const double curveTolerance; // mm
 };

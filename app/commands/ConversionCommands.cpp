@@ -52,13 +52,15 @@ void CommandsCls::ImportEnded (int result)
         program().Load (&threadHandler, &openSignal, Globals().GetToolPath(), true, true))
         return;
 
+    const auto reason = juceStringFromStdString (program().loadErrors.GetText (true));
     // Half a drawing must not stand there, ready to start.
     LoadRefused();
     tellHost (result == Done ? 0 : -1);
     if (result == Done)
         return;
     const char* text = result == Aborted ? "Operation is aborted!" : "Error in import!";
-    Globals().ShowMessageTranslated (juce::MessageBoxIconType::WarningIcon, text, text);
+    Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate (text),
+                           reason.isNotEmpty() ? reason : Translate (text));
 }
 
 bool CommandsCls::ImportPythonScript (const juce::File& file, const juce::String& code)

@@ -89,9 +89,13 @@ juce::String CommandsCls::ShowFileDialog (FileTypeEnum type, const juce::File& s
 
     const bool locked = Globals().SetLock (true);
     const auto folder = startFolder (start, lastFolder);
-    // An archive begins without a name, a program with its own.
+    // An archive begins without a name, a program and what is exported from it with that of the program.
     const bool proposes = save && type != FileZip;
-    const auto name = type == FileGCode && start != juce::File() ? start.getFileName() : extension;
+    auto name = extension;
+    if (type == FileGCode && start != juce::File())
+        name = start.getFileName();
+    else if (type == FileDxf || type == FileCsv)
+        name = start.getFileNameWithoutExtension() + extension;
     auto file = fileDialog ({Translate (save ? "Save" : "Open"), proposes ? folder.getChildFile (name) : folder, filter, save});
     if (save && file.getFileName() == extension) // a hidden file, which no dialog shows
         file = juce::File();

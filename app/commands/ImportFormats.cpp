@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "interpreter/parser/Program.h"
 
 namespace
 {
@@ -54,5 +55,6 @@ bool exportFile (CommandsCls& commands, CommandID command)
     if (format == nullptr || commands.IsControllerRunning() || ! Globals().IsProgramLoaded())
         return false;
     juce::String extension, filter;
-    return format->save (juce::File (commands.ShowFileDialog (format->fileType, {}, true, extension, filter)));
+    const juce::File open (juce::String (Globals().program->GetName().c_str()));
+    return format->save (juce::File (commands.ShowFileDialog (format->fileType, open, true, extension, filter)));
 }

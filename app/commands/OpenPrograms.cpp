@@ -359,6 +359,9 @@ bool CommandsCls::file_Exit()
     if (updatingFirmware)
         return false;
     juce::JUCEApplicationBase::quit();
+    // If a box was open in this command, the toolkit would wait for the mouse before it reads the request to quit.
+    const Permission::Scope operators;
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (0);
     return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
+#include "interpreter/exec/ErrorList.h"
 #include "interpreter/parser/LineList.h"
 #include "interpreter/parser/Sources.h"
 
@@ -25,16 +26,23 @@ bool CSV2GCode::Convert()
             return false;
         if (! IsWhole (list.GetView (line)))
             return false;
-        TakeLine (list.GetView (line));
+        if (! TakeLine (list.GetView (line)))
+        {
+            errors.Report ("CSV2GCode", std::string (list.GetView (line)).c_str(), line, source.getFullPathName().toStdString(),
+                           "Write semicolons between the values and points in the numbers.");
+            return false;
+        }
     }
     lines.AddLine ("%");
     return true;
 }
 
-void CSV2GCode::TakeLine (std::string_view line)
+// False: a number of this line holds a comma, or one stands between its numbers.
+bool CSV2GCode::TakeLine (std::string_view line)
 {
     if (line.empty() || line.front() == '#')
-        return;
+        return true;
+    const bool hasComma = line.find (',') != std::string_view::npos;
     constexpr const char* separators = "\t; ";
     size_t begin = 0;
     for (AxisIndex column = 0; column < axisCount; ++column)
@@ -54,9 +62,14 @@ void CSV2GCode::TakeLine (std::string_view line)
         // A header or a word like "-inf" is no value.
         const double value = parseDecimal (token.c_str());
         if (std::abs (value) <= largestOnMachine)
+        {
+            if (hasComma)
+                return false;
             current[unsigned (axis)] = value;
+        }
     }
     WriteMove();
+    return true;
 }
 
 void CSV2GCode::WriteMove()

@@ -11,7 +11,7 @@ public:
 
 private:
     bool Convert() override;
-    void TakeLine (std::string_view line);
+    bool TakeLine (std::string_view line);
     void WriteMove();
 
     POSITION current, written;

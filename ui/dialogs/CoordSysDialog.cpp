@@ -126,6 +126,8 @@ void Comp_CoordSys::ApplyToTable (CoordSysTable& table) const
 void Comp_CoordSys::OnOK()
 {
     Update();
+    if (addButton.isEnabled() && HoldsNumbers())
+        Add();
     auto& state = Globals().program->state;
     bool usedChanged;
     {
@@ -218,8 +220,19 @@ void Comp_CoordSys::ShowItem (int row)
     addButton.setEnabled (! listed && number.GetIntValue() > 0);
 }
 
+bool Comp_CoordSys::HoldsNumbers()
+{
+    CoordSysTableEntry item;
+    ReadFields (item);
+    const auto& offsets = item.offsets.values;
+    return item.rotation != 0 || std::any_of (std::begin (offsets), std::end (offsets), [] (double offset) { return offset != 0; });
+}
+
 void Comp_CoordSys::ReadFields (CoordSysTableEntry& item)
 {
+    for (int axis = 0; axis < axisCount; ++axis)
+        OffsetField (axis).HideEditor (false);
+    rotation.HideEditor (false);
     item.name = name.getText().toStdString();
     for (int axis = 0; axis < axisCount; ++axis)
     {
@@ -267,9 +280,6 @@ void Comp_CoordSys::Update()
     const int row = RowOf (shown);
     if (row < 0)
         return;
-    for (int axis = 0; axis < axisCount; ++axis)
-        OffsetField (axis).HideEditor (false);
-    rotation.HideEditor (false);
     ReadFields (items[size_t (row)].now);
     list.repaintRow (row);
 }

@@ -44,6 +44,7 @@ private:
     int RowOf (double wantedNumber) const; // -1: none
     void ShowItem (int row);
     void ReadFields (CoordSysTableEntry& item);
+    bool HoldsNumbers(); // a field isn't 0
     void Add();
     void Update(); // the list takes what the fields hold
     void Delete();

@@ -226,10 +226,13 @@ void Comp_Points::OnButton (juce::Button* button)
     }
 }
 
-void Comp_Points::OnOK()
+// Without a fit the dialog stays, since the places that the operator has jogged to would go with it.
+bool Comp_Points::CanFinish()
 {
-    if (ShowFit())
-        preview.Keep();
+    const bool fits = ShowFit();
+    if (! fits)
+        Globals().commands->RedrawTransformed();
+    return fits;
 }
 
 // The transformation of before is followed by a step that carries where its points came to onto where they were found.

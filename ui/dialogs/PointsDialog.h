@@ -16,7 +16,7 @@ public:
     Comp_Points();
     ~Comp_Points() override { table.setModel (nullptr); }
 
-    void OnOK() override;
+    void OnOK() override { preview.Keep(); }
     void OnCancel() override { preview.TakeBack (MayChange()); }
     void OnButton (juce::Button* button) override;
     void ResizedContent (juce::Rectangle<int> area) override;
@@ -60,6 +60,7 @@ private:
     juce::String GetText() const;
     void Save() const;
     bool ShowFit();
+    bool CanFinish() override;
 
     TransformPreview preview;
 };

@@ -46,13 +46,16 @@ void Comp_Transforming::timerCallback()
 // The timer may not have greyed the button yet.
 void Comp_Transforming::buttonClicked (juce::Button* button)
 {
-    if (std::find (changing.begin(), changing.end(), button) == changing.end() || MayChange())
+    if (std::find (changing.begin(), changing.end(), button) != changing.end() && ! MayChange())
+        return;
+    if (button != &okButton || CanFinish())
         Comp_WithButtons::buttonClicked (button);
 }
 
 bool Comp_Transforming::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
-    return (key.isKeyCode (juce::KeyPress::returnKey) && ! MayChange()) || Comp_WithButtons::keyPressed (key, origin);
+    return (key.isKeyCode (juce::KeyPress::returnKey) && ! (MayChange() && CanFinish())) ||
+           Comp_WithButtons::keyPressed (key, origin);
 }
 
 void Comp_Transforming::AddMenuItem (juce::PopupMenu& menu, const juce::String& text, bool enabled, std::function<void()> action)

@@ -8,6 +8,7 @@
 namespace
 {
 constexpr int longestText = 5 * 1024 * 1024; // bytes
+constexpr const char* tooLong = "It is too long for the editor, which shows only its begin.";
 
 enum Buttons
 {
@@ -16,6 +17,11 @@ enum Buttons
     UndoButton = 5,
     RedoButton
 };
+
+void warn (const char* title, const char* text)
+{
+    Globals().ShowMessageTranslated (juce::MessageBoxIconType::WarningIcon, title, text);
+}
 }
 
 Comp_Edit::Comp_Edit (bool framed) : Comp_CodePane (framed)
@@ -61,16 +67,15 @@ bool Comp_Edit::HasUnsavedWork() const
 
 void Comp_Edit::Upload()
 {
-    const auto warn = [] (const char* text)
-    { Globals().ShowMessageTranslated (juce::MessageBoxIconType::WarningIcon, "The program was not changed.", text); };
+    const auto refuse = [] (const char* reason) { warn ("The program was not changed.", reason); };
 
     if (incomplete)
-        return warn ("It is too long for the editor, which shows only its begin.");
+        return refuse (tooLong);
     const auto text = GetText();
     if (text.empty())
-        return warn ("The editor is empty.");
+        return refuse ("The editor is empty.");
     if (! Globals().commands->OpenProgramBuffer (text.data(), text.size(), programName, 1))
-        warn ("The machine runs, or another program is being loaded.");
+        refuse ("The machine runs, or another program is being loaded.");
 }
 
 void Comp_Edit::UpdateSettings()
@@ -105,6 +110,8 @@ juce::ToolbarItemComponent* Comp_Edit::CreateToolbarItem (int index)
 
 void Comp_Edit::ToolbarButtonClicked (MyToolbarButton* button)
 {
+    if (incomplete && button->getItemId() == verifyButton)
+        return warn ("The program was not checked.", tooLong);
     switch (button->getItemId())
     {
         case UploadButton: Upload(); break;

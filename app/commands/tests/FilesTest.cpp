@@ -330,6 +330,20 @@ TEST_F (FilesTest, AProgramIsSavedUnderItsNewName)
     EXPECT_EQ (target.loadFileAsString(), "G1 X1 F100\nM30");
 }
 
+TEST_F (FilesTest, AnExportIsNamedAfterTheProgram)
+{
+    juce::String proposed;
+    fileDialog = [&] (const FileQuestion& question)
+    {
+        proposed = question.initial.getFileName();
+        return juce::File();
+    };
+    ASSERT_TRUE (commands().OpenFile (juce::File (folder.write ("part.nc", "G1 X1 F100\nM30\n"))));
+    ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }));
+    Run (222);
+    EXPECT_EQ (proposed, "part.csv");
+}
+
 TEST_F (FilesTest, AnExtensionIsNoName)
 {
     juce::String extension, filter;

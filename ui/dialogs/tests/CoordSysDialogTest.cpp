@@ -82,6 +82,19 @@ TEST_F (CoordSysDialogTest, WhatWasTypedStaysWhenAnotherSystemIsSelected)
     EXPECT_EQ (Table().Find (9), nullptr);
 }
 
+TEST_F (CoordSysDialogTest, OKAddsWhatWasTypedForAFreeNumber)
+{
+    for (const auto* typed : {"0", "40"})
+    {
+        Comp_CoordSys dialog;
+        Choose (dialog, 4);
+        dialog.offsets[0].slider1.ShowEditor();
+        dialog.offsets[0].slider1.GetLabel()->getCurrentTextEditor()->setText (typed, false);
+        dialog.OnOK();
+        EXPECT_EQ (Table().GetOffsets (4).ValidOrZero().X, juce::String (typed).getDoubleValue());
+    }
+}
+
 TEST_F (CoordSysDialogTest, WaitsForTheEndOfARun)
 {
     Comp_CoordSys dialog;

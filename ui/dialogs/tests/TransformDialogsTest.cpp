@@ -124,9 +124,13 @@ TEST_F (TransformDialogsTest, PointsMoveTheProgramOntoThePart)
          {std::vector<PointPairStruct>{{0, 0, 1, 1}, {5, 5, 6, 6}}, {{0.1, 0.3, 1, 1}, {0.2, 0.6, 2, 2}, {1000.3, 3000.9, 3, 3}}})
     {
         operatorCloses.sawBox = false;
-        fit (useless);
+        const juce::Component::SafePointer<Comp_Points> dialog (Open<Comp_Points> (337));
+        dialog->pairs = useless;
+        Click (*dialog, dialog->okButton);
         EXPECT_TRUE (Until ([&] { return operatorCloses.sawBox; }));
         ExpectAt (200, 10, 0, "no fit");
+        ASSERT_TRUE (dialog != nullptr) << "the places that were found would be lost";
+        Close (dialog.getComponent(), dialog->cancelButton);
     }
 
     ASSERT_TRUE (Run (338));
