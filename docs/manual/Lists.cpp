@@ -55,10 +55,12 @@ std::string textOf (const Interpreter::GCodeTableRow& code)
 {
     static const std::map<int, const char*> texts = {
         {53, "Ends the block that G5.2 has begun."},
-        {100, "Sets tables: L1 the tool P, L2 the coordinate system P, L20 the coordinate system P so that the tool reads the "
-              "given place."},
+        {100, "Sets tables: L1 the tool P, L2 the coordinate system P. L10 and L20 set them so that the tool reads the given "
+              "place. L9: the machine is at the given place."},
         {120, "Mills a circular pocket clockwise, of the diameter W around the tool's place."},
         {130, "Mills a circular pocket counter-clockwise, of the diameter W around the tool's place."},
+        {330, "Cuts a thread. K: pitch."},
+        {331, "Taps to the given place, turns the spindle round and comes back. K: pitch."},
         {381, "Searches for a touch in the directions that the words give, as X1 or X-1."},
         {382, "Probes towards the material until it touches; else the program ends with an error."},
         {383, "Probes towards the material until it touches; goes on without a touch too."},
@@ -66,7 +68,12 @@ std::string textOf (const Interpreter::GCodeTableRow& code)
         {385, "Probes away from the material until it lets go; goes on when it doesn't too."},
         {410, "Keeps the tool beside the path, on its left. D: number of the tool."},
         {420, "Keeps the tool beside the path, on its right. D: number of the tool."},
-        {540, "Selects coordinate system 1."}};
+        {540, "Selects coordinate system 1."},
+        {740, "K: pitch."},
+        {760, "Cuts a thread from where the tool stands to Z. P: pitch. I: from there to the crest, minus towards the axis. J: "
+              "first cut. K: depth. Under G7 I, J and K are diameters. R1.5 makes later cuts smaller, Q29.5 goes in along the "
+              "flank, H1 adds a last pass."},
+        {840, "K: pitch."}};
     const auto found = texts.find (code.code);
     return found != texts.end() ? found->second : "";
 }
