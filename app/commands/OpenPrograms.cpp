@@ -360,7 +360,7 @@ bool CommandsCls::file_Exit()
         return false;
     juce::JUCEApplicationBase::quit();
     // If a box was open in this command, the toolkit would wait for the mouse before it reads the request to quit.
-    const Permission::Scope operators;
+    const Permission::Scope newForEachPress;
     juce::MessageManager::getInstance()->runDispatchLoopUntil (0);
     return true;
 }

@@ -12,6 +12,10 @@ using Guard = std::lock_guard<std::recursive_mutex>;
 static constexpr double restTime = 100.0;         // ms without motion, until a stop ends a dwell
 static constexpr double progressInterval = 100.0; // ms
 static constexpr double delayRest = 501.0;        // ms of a dwell that are left to the controller alone
+static const char* const lostControllerText =
+    "Controller disconnected! Spindle and coolant may still be on: switch them off at the machine. "
+    "Then choose menu Machine, Controller, Reconnect. "
+    "If the tab Machine then shows 0 for all axes, the controller was without power: home the machine before you go on.";
 
 /*
     One pass polls the controller and then does a little of what the run mode asks for. Nothing in it blocks for long.
@@ -87,7 +91,7 @@ bool MotionEngineCls::IsNewConnection()
         jog.End();
         EndRun();
         if (lost)
-            ShowError (services.Translate ("Controller disconnected!"));
+            ShowError (services.Translate (lostControllerText));
     }
     connectTime = time;
     foreignIndex = machine.GetSourceIndex();

@@ -286,7 +286,9 @@ TEST_F (DispatchTest, ALostControllerEndsTheRunWithOneMessage)
     controller->full = true;
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
     std::this_thread::sleep_for (std::chrono::milliseconds (20));
-    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "Controller disconnected!");
+    const auto told = world.dialogs.GetTexts();
+    EXPECT_EQ (told.size(), 1);
+    EXPECT_TRUE (told[0].startsWith ("Controller disconnected! Spindle and coolant may still be on"));
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.done == 1; }));
 
     world.ConnectSimulator();
