@@ -397,6 +397,80 @@ int LineParseCls::ExecBranch (const OWordLine& line)
     return 0;
 }
 
+// ---- Labels ----
+
+int LineParseCls::ReadN()
+{
+    position++;
+    if (words.hasN)
+        return Fail ("ReadN", "Multiple '%s' words in one line", "N");
+    if (itemCount > 0 || oWordKind != OWordKind::None)
+        return Fail ("ReadN", "'%s' should be first word in line", "N");
+    SkipBlanks();
+    int label = 0;
+    if (ReadInteger (label) != 0)
+        return Trace ("ReadN");
+
+    auto& frame = *frames.GetCurrent();
+    auto known = frame.jumpCache.emplace (label, frame.currentLine).first;
+    if (known->second != frame.currentLine)
+    {
+        if (gotoUsed)
+            return Fail ("ReadN", "Multiple '%s' words", "N");
+        duplicateLabel = true;
+    }
+    if (! IsSkipping())
+    {
+        words.hasN = true;
+        words.n = label;
+    }
+    else if (jumpLabel > 0 && skipTarget == "~n" + std::to_string (label))
+    {
+        skipTarget.clear();
+        jumpLabel = 0;
+    }
+    itemCount++;
+    return 0;
+}
+
+int LineParseCls::ReadGoto()
+{
+    gotoUsed = true;
+    position += 4;
+    if (duplicateLabel)
+        return Fail ("ReadG", "Multiple '%s' words", "N");
+    double value = 0.0;
+    if (ReadNumberValue (value, true, false) != 0)
+        return Trace ("ReadG");
+    int label = 0;
+    if (! RoundToInt (value, label) || label <= 0)
+        return Fail ("ReadG", "Invalid number %s", "");
+    if (options.loopLimit > 0 && gotoCount >= options.loopLimit)
+    {
+        loopLimitHits++;
+        return 0;
+    }
+    gotoCount++;
+
+    // On the way forward the lines close the blocks that the jump leaves.
+    auto& frame = *frames.GetCurrent();
+    auto known = frame.jumpCache.find (label);
+    if (known != frame.jumpCache.end() && known->second <= frame.currentLine)
+    {
+        frame.currentLine = known->second - 1;
+        for (auto* block = blocks.GetTop(); block != nullptr && block->kind >= OWordKind::If && block->line >= known->second;
+             block = blocks.GetTop())
+            blocks.Pop();
+    }
+    else
+    {
+        skipTarget = "~n" + std::to_string (label);
+        jumpLabel = label;
+        jumpLine = lineIndex;
+    }
+    return ReadEOL (true) != 0 ? Trace ("ReadG") : 0;
+}
+
 // ---- The end of a called program ----
 
 int LineParseCls::ExecEnd_Exec (const std::string& key, bool isEndSub)

@@ -4,7 +4,7 @@
 #include "interpreter/exec/DialogRecord.h"
 #include "interpreter/exec/ErrorList.h"
 #include "interpreter/exec/InterpServices.h"
-#include "interpreter/parser/InterpOptions.h"
+#include "interpreter/parser/LineReader.h"
 #include "interpreter/parser/RunRecord.h"
 #include "interpreter/parser/Subs.h"
 
@@ -27,13 +27,10 @@ class InterpreterPosCls;
 class MachinePlacesCls;
 
 /**
-    Reads a program line by line and executes what it has read. ParseLine fills the word set from the next line of the innermost
-    call frame, ExecCode uses the words up, ExecCheck reports words that were not used. One thread at a time.
-
-    Every operation returns 0, or 1 after an error was recorded, unless it says otherwise. The one that finds an error
-    reports it with Fail; those that pass it on add their name with Trace.
+    Goes through a program line by line and executes what LineReaderCls has read. ParseLine fills the word set from the next line
+    of the innermost call frame, ExecCode uses the words up, ExecCheck reports words that were not used. One thread at a time.
 */
-class LineParseCls : public RunRecord, public RunTally
+class LineParseCls : public LineReaderCls, public RunRecord, public RunTally
 {
 public:
     /** All three outlive the parser. */
@@ -42,14 +39,8 @@ public:
     LineParseCls (const LineParseCls&) = delete;
     LineParseCls& operator= (const LineParseCls&) = delete;
 
-    void SetProgram (LineListCls* lines) { program = lines; }
-    LineListCls* GetProgram() const { return program; }
-
     /** Words of the comments that are commands, each with its meaning. */
     static std::vector<std::pair<std::string, std::string>> GetCommentHelp();
-
-    void SetOptions (const InterpOptions& newOptions) { options = newOptions; }
-    InterpOptions* GetOptions() { return &options; }
 
     // ---- A run ----
 
@@ -67,70 +58,15 @@ public:
     void EndRun (int status);
     void Reset (bool withTally);
 
-    std::string GetFileName() const;
-    LineListCls* GetLineList() const;
-    std::string GetText() const { return text; }
-    /** Call argument 1 to 26 as the line gives it, NaN when absent. */
-    double GetArgument (int n) const;
-    /** Drops the listed words; '*' stands for all axis words. The number of words that were there. */
-    int ClearLetters (const char* letters);
-    static bool GCodeUsesLetter (int codeTimesTen, char letter);
-    static bool MCodeUsesLetter (int code, char letter);
-
-    // ---- Reporting ----
-
-    int Fail (const char* method, const char* format, ...) __attribute__ ((format (printf, 3, 4)));
-    int Trace (const char* method);
-
-    // ---- Readers: they read at position and move it past what they used ----
+    // ---- Labels and O-words ----
 
     int ReadN();
-    int ReadOptional();
-    int ReadEOL (bool onlyComments);
-    int SkipExpression();
     int ReadO();
     int ExecEnd_Exec (const std::string& key, bool isEndSub);
     int ScanSubs();
 
-    int ReadG();
-    int ReadM();
-    int ReadI();
-    int ReadT();
-    int ReadD();
-    /** All other letters, '@' and '^' included. */
-    int ReadWord (char letter, bool nonFiniteToZero);
-
-    int ReadNumber (double& value);
-    int ReadInteger (int& value);
-    int ReadHex (int& value);
-    int ReadBin (int& value);
-    int ReadNumberValue (double& value, bool checkFinite, bool nonFiniteToZero);
-    int ReadIntegerValue (int& value);
-    int ReadComment (char replaced);
-    int ReadScriptBlock();
-    int ReadScriptText();
-    int ReadString (std::string& word, char terminator, bool letters, bool digits, bool anyCharacter, bool parameters);
-
-    int ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist, bool inComment = false);
-    int ReadParameterName (std::string& name, int& elementIndex, int& displayForm);
-    int ReadParameterSet();
-    /** Parameters below 1000 belong to the call frame, the others to the modal state. One that is not set reads 0. */
-    double GetNumberedParameter (int number);
-    void SetNumberedParameter (int number, double value);
-
-    int ReadExpression (double& value, bool checkFinite, bool nonFiniteToZero);
-    int ReadBinaryOperator (int& code);
-    int ExecBinary (double& left, int code, double right);
-    int ReadArguments (std::vector<double>& arguments);
-    int ReadLookupValue();
-    int ReadFunction (double& value);
-    int ReadFunctionOperator (int& function, int& argumentCount);
-    int ExecFuction (int function, int argumentCount, double& value);
-    int ReadExpr (double& value);
-
     // ---- Checks and calls of a line ----
 
-    struct WordUseTally;
     struct OWordLine
     {
         OWordKind kind = OWordKind::None;
@@ -139,13 +75,6 @@ public:
         int number = 0;
     };
 
-    int CheckLine();
-    int CheckCodes (WordUseTally& tally);
-    int CheckWordsOfMotion (WordUseTally& tally);
-    int CheckExponent();
-    int CheckG (int code, WordUseTally& tally, bool shareH);
-    int CheckM (int code, WordUseTally& tally);
-    int ReplaceEWord();
     int ProcessLine();
     /** Without a record it looks for the program; without arguments it hands over those of the record. */
     int ExecCall (const OWordLine& call, int repeat, const std::vector<double>* arguments, SubsCls::Data* record = nullptr);
@@ -340,12 +269,7 @@ public:
 
     // ---- What stays from run to run ----
 
-    ErrorListCls& errors;
     SubsCls& subs;
-    InterpServices& services;
-    LineListCls* program = nullptr;
-    InterpOptions options;
-    MachinePlacesCls* machinePlaces = nullptr;             // is told of the parameters that a program uses, while it loads
     int repeatCount = 0, runStartLine = 0, runEndLine = 0; // given by the driver; 0 = from the first, to the last line
     struct                                                 // the last run that didn't reach its end
     {
@@ -358,8 +282,6 @@ public:
     CmdQueueCls cmdQueue;
 
     bool IsSkipping() const { return ! skipTarget.empty(); }
-    /** Commands reach the machine: what is written must be a number. */
-    bool FeedsMachine() const { return commandConsumer != nullptr && live; }
 
 private:
     // Words and checks that the steps share
@@ -470,14 +392,9 @@ private:
 
     void PrepareRun (ModalStateCls* state, ModalStateCls* stored);
     void ClearLine();
-    void SkipBlanks();
-    void SetArgument (int n, double value);
     void BeginStatistics();
     void FinishStatistics (bool keep);
     std::unique_ptr<ModalStateCls> MakePrivateState() const;
-
-    int ReadFunctionArguments (double* arguments, int count);
-    bool EvaluateStatements (const std::string& statements, Kestrovan::ExpressionUtils::Callback& callback, double& value);
 
     int ScanItem();
 
@@ -525,11 +442,7 @@ private:
     bool IsSkippingPast (const std::string& key) const { return IsSkipping() && skipTarget != key; }
     int RestoreFrameState (ContextCls::Data& frame);
 
-    int FailTogether (const char* method, const std::string& first, const std::string& second);
     int ReadGoto();
-    int ReadBracketComment (char replaced, std::string& comment);
-    std::string TakeRestOfLine();
-    Kestrovan::NameValueCls& GetNumberedTable (int number);
 
     // Steps of ParseLine. Those that return a bool are true when the call is done, with its result in status.
     int PrepareLine();
@@ -542,7 +455,6 @@ private:
     void BeginNextPass();
     void NoteBegin();
     int FetchLine (bool& found);
-    void FetchAgain (int line);
     bool ReadItem (int& status, bool wasSkipping);
     bool ReadPercent (int& status);
     int ReadStatement (char c);

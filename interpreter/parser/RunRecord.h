@@ -2,20 +2,15 @@
 
 #include "core/Live.h"
 #include "core/Position.h"
-#include "core/StringList.h"
 #include "core/Vector.h"
 #include "geometry/Spline.h"
 #include "interpreter/exec/CannedCycle.h"
-#include "interpreter/exec/Context.h"
-#include "interpreter/parser/LineList.h"
-#include "interpreter/parser/LineWords.h"
 #include "interpreter/parser/OWords.h"
 #include "interpreter/state/ModalState.h"
 
 #include <limits>
 #include <memory>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 namespace Interpreter
@@ -24,48 +19,28 @@ namespace Interpreter
 class InterpreterCmdCls;
 class InterpreterPosCls;
 
-/** Everything that begins anew with a run. */
+/** What begins anew with a run, apart from what reading knows of it. */
 struct RunRecord
 {
     // ---- The line ----
 
-    int mainLine = -1;                 // line of the main program, also inside subprograms; goes into every record
-    Kestrovan::StringList scriptLines; // collected from '!' lines
-    bool scriptBlockEnded = false;
-    int stopKind = -1;                  // stop after this line: -1 no, 0 program stop, 1 optional stop
-    bool endRequested = false;          // M2 or M30 ended the program while commands go out
-    Kestrovan::StringList lineComments; // ';', '/' and '//'
-    Kestrovan::StringList bracketComments;
+    int mainLine = -1;         // line of the main program, also inside subprograms; goes into every record
+    int stopKind = -1;         // stop after this line: -1 no, 0 program stop, 1 optional stop
+    bool endRequested = false; // M2 or M30 ended the program while commands go out
     OWordKind oWordKind = OWordKind::None;
-    LineWordsStruct words;
-    bool ifTrue = false;
     /** Only the modes of this line run now; the frame keeps the rest until the line's M-code program has returned. */
     bool restAfterCalls = false;
     bool lineIsRest = false; // the words are what a frame kept of an earlier line
 
-    char text[maxLineLength + 1] = {};
-    int textLength = 0;
-    int lineIndex = -1; // in the innermost frame's text; given with every error
-    int lineDepth = 0;  // of the frame that the line belongs to, the main program's is 0
-    int position = 0;
-    int itemCount = 0;        // words, comments and other items read in this line
-    int exponentStart = -1;   // of a number in this line that goes on like 1.5E-05
-    int textReplacements = 0; // made in this line by named texts
-
     // ---- The way through the program ----
 
-    InterpreterCmdCls* commandConsumer = nullptr;  // null: nothing goes out
     InterpreterPosCls* positionConsumer = nullptr; // null: nothing is drawn
-    ModalStateCls* modalState = nullptr;           // what the lines work on: realModalState while live, else a copy
-    bool live = false; // from the start line on: the lines work on the real state with the consumers attached
     InterpreterCmdCls* savedCommandConsumer = nullptr;
     InterpreterPosCls* savedPositionConsumer = nullptr;
-    ModalStateCls* realModalState = nullptr;
     ModalStateCls* storedModalState = nullptr;   // kept from run to run for M70 to M73
     std::unique_ptr<ModalStateCls> ownedState;   // the real state when the caller gave none
     std::unique_ptr<ModalStateCls> privateState; // the copy that skipped lines work on
 
-    int programState = 0; // 0 before the opening '%', 1 in the program, 2 in a script block
     bool nextPassPending = false, endSequencePending = false, endEventPending = true;
     int currentMainLine = -1, previousMainLine = -1; // so that single stepping stops at the first line too
     std::string scriptLine;                          // a first line that begins with #!
@@ -74,7 +49,6 @@ struct RunRecord
     int jumpLabel = 0;      // label that a forward jump looks for
     int jumpLine = 0;       // where that jump stands
     OWordStackCls blocks;
-    ContextCls frames;
 
     bool endPending = false; // the called program ends before the next line
     std::string endKey;
@@ -89,10 +63,9 @@ struct RunRecord
         double feed = 0.0, feedDown = 0.0; // in mm/s: the last one, and the slowest one into the material, be it a ramp
         bool staysUp = false;              // after a tool change or a halt, until a line names Z: the old height means nothing
     } skippedWay;
-    std::unordered_map<std::string, double> readVariables; // of the expression language, set by lines that send no commands
-    int skippedCompLine = -1;                              // the last one with G41 or G42
-    int skippedEndLine = -1;                               // the last skipped line that would have ended the program
-    std::shared_ptr<const ModalValues> skippedSwitches;    // set when the tool has come to the start line
+    int skippedCompLine = -1;                           // the last one with G41 or G42
+    int skippedEndLine = -1;                            // the last skipped line that would have ended the program
+    std::shared_ptr<const ModalValues> skippedSwitches; // set when the tool has come to the start line
 
     std::unique_ptr<ModalStateCls> begun; // the state before the program's first line, or the first skipped one
     bool cutShort = false;                // the run has ended by a stop, a failure or at its last line (runEndLine)
