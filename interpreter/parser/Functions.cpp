@@ -416,7 +416,6 @@ int LineReaderCls::ReadFunctionArguments (double* arguments, int count)
     return 0;
 }
 
-// Runs a text of the expression language. Where no commands go out it changes nothing outside.
 bool LineReaderCls::EvaluateStatements (const std::string& statements, Kestrovan::ExpressionUtils::Callback& callback,
                                         double& value)
 {

@@ -111,10 +111,7 @@ int LineParseCls::RunPendingCall (ContextCls::Data& frame)
     frame.pendingCalls.pop_front();
     const bool synchronise = record->syncOnCall;
     if (record->callKind == SubsCls::CalledByMCode && record->code == 6)
-    {
-        toolToLoad = modalState->selectedTool;
-        toolTouched = false;
-    }
+        BeginToolChange();
     oWordKind = OWordKind::Exec;
     if (ExecCall ({oWordKind, record->name, record->name}, 0, nullptr, record) != 0)
         return 1;
@@ -534,6 +531,21 @@ int LineParseCls::EndSequence()
         }
     }
     return QueueProgramEnd() != 0 ? 1 : -1;
+}
+
+int LineParseCls::QueueProgramEnd()
+{
+    bool stop = false;
+    if (! live)
+        StartFromLine (false, stop);
+
+    if (commandConsumer != nullptr)
+    {
+        CmdQueueCls::Record record = MakeRecord (MotionCmd::End);
+        record->line = frames.GetCount() > 0 ? frames.GetFirst()->currentLine : mainLine;
+        cmdQueue.Push (std::move (record));
+    }
+    return 0;
 }
 
 } // namespace Interpreter

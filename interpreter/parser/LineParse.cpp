@@ -7,7 +7,7 @@ namespace Interpreter
 {
 
 LineParseCls::LineParseCls (ErrorListCls& errorList, SubsCls& subroutines, InterpServices& application)
-    : LineReaderCls (errorList, application), subs (subroutines)
+    : LineExecCls (errorList, subroutines, application)
 {
 }
 
@@ -100,12 +100,6 @@ void LineParseCls::EndRun (int status)
     Reset (false);
 }
 
-/** The program was broken off when it ran last. A reload of its file is still the same program. */
-bool LineParseCls::IsBrokenRun() const
-{
-    return brokenRun.begun != nullptr && program != nullptr && program->GetName() == brokenRun.program;
-}
-
 /** The tally stays until the next run begins. */
 void LineParseCls::Reset (bool withTally)
 {
@@ -116,45 +110,16 @@ void LineParseCls::Reset (bool withTally)
     }
     subs.RemoveTemporary();
     static_cast<ReadRecord&> (*this) = ReadRecord();
+    static_cast<ExecRecord&> (*this) = ExecRecord();
     static_cast<RunRecord&> (*this) = RunRecord();
     dialog.Reset();
     dialog.SetTitle ({});
     cmdQueue.Clear();
     if (withTally)
-        static_cast<RunTally&> (*this) = RunTally();
-}
-
-std::unique_ptr<ModalStateCls> LineParseCls::MakePrivateState() const
-{
-    auto state = std::make_unique<ModalStateCls>();
-    state->CopyFrom (realModalState, true);
-    return state;
-}
-
-void LineParseCls::BeginStatistics()
-{
-    for (auto* minimum : {&statExtentMin, &statRapidMin, &statFeedMin, &statCutMin})
-        minimum->SetHighest();
-    for (auto* maximum : {&statExtentMax, &statRapidMax, &statFeedMax, &statCutMax})
-        maximum->SetLowest();
-    progFeedMin = progFeedMax = realModalState->feedPerMinute;
-    progSpindleMin = progSpindleMax = realModalState->spindleSpeed;
-}
-
-// An axis that never moved has the place where it stands as its extent.
-void LineParseCls::FinishStatistics (bool keep)
-{
-    if (! keep || modalState == nullptr)
     {
-        static_cast<RunStatistics&> (*this) = RunStatistics();
-        return;
+        static_cast<ExecTally&> (*this) = ExecTally();
+        static_cast<RunTally&> (*this) = RunTally();
     }
-    const auto& place = modalState->machinePosition;
-    for (auto [minimum, maximum] : {std::pair (&statExtentMin, &statExtentMax), std::pair (&statRapidMin, &statRapidMax),
-                                    std::pair (&statFeedMin, &statFeedMax), std::pair (&statCutMin, &statCutMax)})
-        for (int axis = 0; axis < axisCount; axis++)
-            if (minimum->values[axis] > maximum->values[axis])
-                minimum->values[axis] = maximum->values[axis] = place.values[axis];
 }
 
 // ---- The line ----

@@ -48,7 +48,6 @@ std::string LineReaderCls::GetFileName() const
     return list != nullptr ? wideToUtf8 (list->GetName()) : std::string();
 }
 
-// Makes a line that was read before the one that errors name.
 void LineReaderCls::FetchAgain (int line)
 {
     lineIndex = line;
