@@ -397,7 +397,7 @@ int LineExecCls::Set_ToolChange()
 {
     const auto& settings = services.GetSettings();
     if (settings.tcEnable != 0 && settings.tcSafeHeightEn != 0)
-        skippedWay.highestTip = std::max (skippedWay.highestTip, settings.tcSafeHeight - modalState->GetToolLength());
+        skippedWay.highestTip = std::max (skippedWay.highestTip, settings.tcSafeHeight - modalState->GetTableLength());
     skippedWay.staysUp = true;
     modalState->PutTool (modalState->selectedTool);
     modalState->toolUnknown = false;
@@ -551,6 +551,8 @@ int LineExecCls::Cmd_THC (bool on, bool flag, double value)
     QueueOption (MotionCmd::OptionDevice, on, value / 60.0, flag);
     return 0;
 }
+
+// The machine has nothing to switch for the options 6 to 9. It only stops for them.
 
 int LineExecCls::Cmd_TransformationEnable (bool on)
 {

@@ -25,7 +25,7 @@ int LineParseCls::ParseLine()
 int LineParseCls::PrepareLine()
 {
     if (! live && modalState != nullptr)
-        skippedWay.highestTip = std::max (skippedWay.highestTip, modalState->machinePosition.Z - modalState->GetToolLength());
+        skippedWay.highestTip = std::max (skippedWay.highestTip, modalState->machinePosition.Z - modalState->GetTableLength());
     if (endPending)
     {
         if (EndCalledProgram() != 0)

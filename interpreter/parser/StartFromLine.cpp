@@ -39,7 +39,7 @@ void TakeOverTables (const ModalStateCls& from, ModalStateCls& to)
 /** The height of the machine at which the tool's tip touches the zero of that coordinate system. */
 double GetTipAtZero (const ModalStateCls& state, int coordSys)
 {
-    return state.coordSysTable.GetOffsets (coordSys).ValidOrZero().Z + state.workOffset.ValidOrZero().Z + state.GetToolLength();
+    return state.coordSysTable.GetOffsets (coordSys).ValidOrZero().Z + state.workOffset.ValidOrZero().Z + state.GetTableLength();
 }
 
 void TakeOverParameters (const ModalStateCls& from, ModalStateCls& to)
@@ -333,7 +333,7 @@ std::string LineParseCls::GetWayText (const POSITION& target, const std::string&
     if (IsLathe())
         return way + spindleStart + move ("G53 G01 ", target);
 
-    const double height = std::min (skippedWay.highestTip + state.GetToolLength(), state.GetHighestZ (services.GetSettings()));
+    const double height = std::min (skippedWay.highestTip + state.GetTableLength(), state.GetHighestZ (services.GetSettings()));
     if (height > state.machinePosition.Z)
         way += toZ ("G53 G00 ", height);
     POSITION across = target;
