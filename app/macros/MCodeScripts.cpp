@@ -195,7 +195,18 @@ const char* const measure = R"(
   O<st> endif
 )";
 
-// After this the caller's offsets are in force, but not the caller's modes or matrix: the way back is written without them.
+/*
+    Which length holds after M6 depends on the settings Set Offset (down) and Measure Offset (across):
+
+                        Disable          To Tool Offset   To Tool Table
+    Disable             the old tool's   measured         measured         only if an offset was in force before
+    From Tool Offset    the old tool's   measured         measured
+    From Tool Table     the table's      the table's      measured, as the table has it now
+
+    A tool with Skip Tool Measure has what stands under Disable, but the table's length where both settings say Tool Offset.
+
+    After this script the caller's offsets are in force, but not its modes or matrix: the way back is written without them.
+*/
 const char* const enableToolOffset = R"(
   O<toen> if [#<_tc_tooloff_en>]
     M72

@@ -1,5 +1,5 @@
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/state/ProgramModes.h"
 #include "interpreter/state/TransformStep.h"
 #include "interpreter/state/WorkFrame.h"
@@ -23,7 +23,7 @@ static POSITION MoveProgrammed (const ModalStateCls& state, const POSITION& star
 static constexpr double degrees = 57.295779513082320877;
 
 /** Replaces the plane's two axes of end by the point that the polar words name. */
-int LineParseCls::ResolvePolar (const POSITION& base, double angle, double distance, POSITION& end)
+int LineExecCls::ResolvePolar (const POSITION& base, double angle, double distance, POSITION& end)
 {
     const bool hasAngle = std::isfinite (angle), hasDistance = std::isfinite (distance);
     const int first = modalState->plane, second = (first + 1) % 3;
@@ -63,7 +63,7 @@ int LineParseCls::ResolvePolar (const POSITION& base, double angle, double dista
 }
 
 /** Refuses a move while the tool's length isn't known. The script that tidies up after a stop may do without. */
-int LineParseCls::RequireToolLength()
+int LineExecCls::RequireToolLength()
 {
     const bool isChange = IsIn (SubsCls::CalledByMCode, 6);
     if (modalState->IsTipKnown() || isChange || ! FeedsMachine() || options.kind == RunKind::StopScript)
@@ -72,7 +72,7 @@ int LineParseCls::RequireToolLength()
 }
 
 /** A move that reaches the machine may not use an offset without a value, and every move needs an end. */
-int LineParseCls::CheckEndPos (const POSITION& programmed, const POSITION& machineEnd)
+int LineExecCls::CheckEndPos (const POSITION& programmed, const POSITION& machineEnd)
 {
     const bool usesLength = std::isfinite (programmed.Z) && modalState->distanceMode == 0;
     // The menu's moves name each axis, also one that stays.
@@ -97,9 +97,9 @@ int LineParseCls::CheckEndPos (const POSITION& programmed, const POSITION& machi
     workEnd and machineEnd hold all. Axes that are not programmed keep their machine position: a new tool length or work
     offset reaches an axis when it is programmed next.
 */
-int LineParseCls::FindEndPos (bool machineCoords, bool applyDistanceMode, bool applyRedirection, const POSITION& axisWords,
-                              POSITION& workEnd, double polarAngle, double polarDistance, POSITION& machineEnd,
-                              POSITION& programEnd)
+int LineExecCls::FindEndPos (bool machineCoords, bool applyDistanceMode, bool applyRedirection, const POSITION& axisWords,
+                             POSITION& workEnd, double polarAngle, double polarDistance, POSITION& machineEnd,
+                             POSITION& programEnd)
 {
     const ModalStateCls& state = *modalState;
     POSITION end = axisWords;
@@ -142,13 +142,13 @@ int LineParseCls::FindEndPos (bool machineCoords, bool applyDistanceMode, bool a
     return CheckEndPos (end, machineEnd);
 }
 
-int LineParseCls::ApplyTransform (bool machineCoords, const POSITION& in, POSITION& out)
+int LineExecCls::ApplyTransform (bool machineCoords, const POSITION& in, POSITION& out)
 {
     out = machineCoords ? in : applyTransform (*modalState, in);
     return 0;
 }
 
-int LineParseCls::ApplyMeta (bool machineCoords, const POSITION& in, POSITION& out)
+int LineExecCls::ApplyMeta (bool machineCoords, const POSITION& in, POSITION& out)
 {
     const bool apply = ! machineCoords && modalState->metaOn && modalState->meta.IsActive();
     out = apply ? modalState->meta.ToMachine (in) : in;
@@ -156,7 +156,7 @@ int LineParseCls::ApplyMeta (bool machineCoords, const POSITION& in, POSITION& o
 }
 
 /** Adds the measured height of the surface. */
-int LineParseCls::ApplyWarpOffset (bool machineCoords, const POSITION& in, POSITION& out)
+int LineExecCls::ApplyWarpOffset (bool machineCoords, const POSITION& in, POSITION& out)
 {
     out = in;
     if (! machineCoords)

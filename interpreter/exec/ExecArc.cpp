@@ -1,7 +1,7 @@
 #include "geometry/ArcStepping.h"
 #include "interpreter/exec/ArcCentre.h"
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/parser/CodeTables.h"
 #include "settings/Settings.h"
 
@@ -14,20 +14,20 @@ static constexpr double pi = 3.14159265358979323846;
 // Pieces of an arc whose chords are 0.05 mm off. More make no sense on any machine and would fill the memory.
 static constexpr double maxPieces = 200000.0;
 
-VECTOR LineParseCls::GetWorkTriple (bool useRedirection, const POSITION& from) const
+VECTOR LineExecCls::GetWorkTriple (bool useRedirection, const POSITION& from) const
 {
     const bool second = useRedirection && modalState->axisSwapOn && modalState->axisSwapKind >= 2;
     return second ? from.GetUVW() : from.GetXYZ();
 }
 
-int LineParseCls::CalculateArcCenter (int plane, int arcCentreMode, const VECTOR& programEnd, const VECTOR& start,
-                                      const VECTOR& end, double r, int turns, const VECTOR& ijk, VECTOR& centre)
+int LineExecCls::CalculateArcCenter (int plane, int arcCentreMode, const VECTOR& programEnd, const VECTOR& start,
+                                     const VECTOR& end, double r, int turns, const VECTOR& ijk, VECTOR& centre)
 {
     const std::string error = FindArcCentre ({plane, arcCentreMode, programEnd, start, end, r, turns, ijk}, centre);
     return error.empty() ? 0 : Fail ("CalculateArcCenter", "%s", error.c_str());
 }
 
-int LineParseCls::ExecArc()
+int LineExecCls::ExecArc()
 {
     CountMachineCommand();
     const bool clockwise = words.gCodes[GroupMotion] == 20, machineCoords = TakeMachineCoords();
@@ -64,7 +64,7 @@ int LineParseCls::ExecArc()
 }
 
 /** Whether the way to the machine leaves arcs of this plane as arcs. */
-bool LineParseCls::KeepsArcs (bool machineCoords, int plane) const
+bool LineExecCls::KeepsArcs (bool machineCoords, int plane) const
 {
     const ModalStateCls& state = *modalState;
     if (machineCoords)
@@ -95,9 +95,9 @@ static double AngleWithinTurn (const VECTOR& fromCentre, const VECTOR& toCentre,
     return clockwise ? -angle : angle;
 }
 
-int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const POSITION& start, const POSITION& end,
-                                 const VECTOR& centre, const POSITION& workEnd, const POSITION& machineEnd,
-                                 double inverseTimeFactor)
+int LineExecCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const POSITION& start, const POSITION& end,
+                                const VECTOR& centre, const POSITION& workEnd, const POSITION& machineEnd,
+                                double inverseTimeFactor)
 {
     const VECTOR startPoint = GetWorkTriple (! machineCoords, start), endPoint = GetWorkTriple (! machineCoords, end);
     const VECTOR fromCentre = (startPoint - centre).InPlane (plane), toCentre = (endPoint - centre).InPlane (plane);
@@ -154,8 +154,8 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
 }
 
 /** The arc as straight moves, each with its own way to the machine. */
-int LineParseCls::QueueArcPieces (int plane, const POSITION& start, const POSITION& end, const VECTOR& centre, double sweep,
-                                  double radius, const POSITION& workEnd, const POSITION& machineEnd, double inverseTimeFactor)
+int LineExecCls::QueueArcPieces (int plane, const POSITION& start, const POSITION& end, const VECTOR& centre, double sweep,
+                                 double radius, const POSITION& workEnd, const POSITION& machineEnd, double inverseTimeFactor)
 {
     const SettingsStruct& settings = services.GetSettings();
     const double tolerance = SplitsAsOnMachine() ? settings.curveTolerance : settings.ui3DResolution;

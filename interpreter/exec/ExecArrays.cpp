@@ -2,7 +2,7 @@
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 
 // Comments that write lists into numbered parameters: the first holds the number of elements, the others follow it.
 
@@ -20,7 +20,7 @@ static int ReadBase (const std::string& text)
     return stringToDouble (text, &value) && ToInteger (value, base) && base > 0 && base <= highestBase ? base : 0;
 }
 
-int LineParseCls::StoreArray (const std::string& argument)
+int LineExecCls::StoreArray (const std::string& argument)
 {
     std::vector<std::string> parts;
     splitString (argument, ',', parts, false);
@@ -81,7 +81,7 @@ static bool ReadEscape (const std::string& text, size_t& i, uint32_t& code)
     return true;
 }
 
-int LineParseCls::StoreCharacters (const std::string& argument)
+int LineExecCls::StoreCharacters (const std::string& argument)
 {
     std::vector<std::string> parts;
     splitString (argument, ',', parts, false);
@@ -103,7 +103,7 @@ int LineParseCls::StoreCharacters (const std::string& argument)
 }
 
 /** Makes a list ready to be sent: its checksum becomes its last two elements. */
-int LineParseCls::AppendCrc16 (const std::string& argument)
+int LineExecCls::AppendCrc16 (const std::string& argument)
 {
     const int base = ReadBase (argument);
     const int count = base == 0 ? 0 : ToInteger (GetNumberedParameter (base));

@@ -1,11 +1,11 @@
 #include "core/NumberText.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 
 namespace Interpreter
 {
 
 /** Reports the words of the line that were not used. */
-int LineParseCls::ExecCheck()
+int LineExecCls::ExecCheck()
 {
     for (int code : words.gCodes)
         if (code >= 0)
@@ -18,7 +18,7 @@ int LineParseCls::ExecCheck()
     return 0;
 }
 
-std::string LineParseCls::WordLetters() const
+std::string LineExecCls::WordLetters() const
 {
     std::string letters;
     if (words.hasN)
@@ -29,7 +29,7 @@ std::string LineParseCls::WordLetters() const
     return letters;
 }
 
-bool LineParseCls::HasAxisWords() const
+bool LineExecCls::HasAxisWords() const
 {
     for (int axis = 0; axis < axisCount; ++axis)
         if (words.Axis (axis).present)
@@ -37,12 +37,12 @@ bool LineParseCls::HasAxisWords() const
     return false;
 }
 
-bool LineParseCls::HasOtherWords() const
+bool LineExecCls::HasOtherWords() const
 {
     return words.H.present || words.L.present || words.PolarDist.present || words.PolarAngle.present || words.M.present;
 }
 
-POSITION LineParseCls::AxisWordsPosition (double absent) const
+POSITION LineExecCls::AxisWordsPosition (double absent) const
 {
     POSITION axes = POSITION::Same (absent);
     for (int axis = 0; axis < axisCount; ++axis)
@@ -54,7 +54,7 @@ POSITION LineParseCls::AxisWordsPosition (double absent) const
 // ---- Back to a saved state ----
 
 /** Each difference is set by its own operation, so that everything that hangs on it happens too. */
-int LineParseCls::RestoreModalStateSet (const ModalValues& saved)
+int LineExecCls::RestoreModalStateSet (const ModalValues& saved)
 {
     ModalStateCls& state = *modalState;
     const auto restore = [this] (auto now, auto wanted, auto set) { return now == wanted || (this->*set) (wanted) == 0; };
@@ -68,17 +68,17 @@ int LineParseCls::RestoreModalStateSet (const ModalValues& saved)
     const bool compensationFirst = saved.toolCompMode == 0;
 
     const bool good =
-        restore (state.units, saved.units, &LineParseCls::Set_Units) && (! compensationFirst || restoreCompensation()) &&
-        restore (state.plane, saved.plane, &LineParseCls::Set_Plane) &&
-        restore (state.distanceMode, saved.distanceMode, &LineParseCls::Set_DistanceMode) &&
-        restore (state.arcCentreMode, saved.arcCentreMode, &LineParseCls::Set_DistanceModeIJK) &&
-        restore (state.rotaryDistanceMode, saved.rotaryDistanceMode, &LineParseCls::Set_DistanceModeABC) &&
-        restore (state.latheMode, saved.latheMode, &LineParseCls::Set_LatheMode) &&
-        restore (state.cycleReturnMode, saved.cycleReturnMode, &LineParseCls::Set_CycleReturn) &&
-        restore (state.polarMode, saved.polarMode, &LineParseCls::Set_PolarMode) &&
-        restore (state.toolOffsetOn, saved.toolOffsetOn, &LineParseCls::Set_ToolOffsetEnabled) &&
+        restore (state.units, saved.units, &LineExecCls::Set_Units) && (! compensationFirst || restoreCompensation()) &&
+        restore (state.plane, saved.plane, &LineExecCls::Set_Plane) &&
+        restore (state.distanceMode, saved.distanceMode, &LineExecCls::Set_DistanceMode) &&
+        restore (state.arcCentreMode, saved.arcCentreMode, &LineExecCls::Set_DistanceModeIJK) &&
+        restore (state.rotaryDistanceMode, saved.rotaryDistanceMode, &LineExecCls::Set_DistanceModeABC) &&
+        restore (state.latheMode, saved.latheMode, &LineExecCls::Set_LatheMode) &&
+        restore (state.cycleReturnMode, saved.cycleReturnMode, &LineExecCls::Set_CycleReturn) &&
+        restore (state.polarMode, saved.polarMode, &LineExecCls::Set_PolarMode) &&
+        restore (state.toolOffsetOn, saved.toolOffsetOn, &LineExecCls::Set_ToolOffsetEnabled) &&
         (compensationFirst || restoreCompensation()) &&
-        restore ((unsigned) state.coordSys, (unsigned) saved.coordSys, &LineParseCls::Set_CoordinateSystemSelected) &&
+        restore ((unsigned) state.coordSys, (unsigned) saved.coordSys, &LineExecCls::Set_CoordinateSystemSelected) &&
         ((state.blendMode == saved.blendMode && state.blendTolerance == saved.blendTolerance) ||
          Cmd_MotionMode (saved.blendMode, saved.blendTolerance) == 0);
     if (! good)
@@ -88,7 +88,7 @@ int LineParseCls::RestoreModalStateSet (const ModalValues& saved)
     return RestoreSpindleSpeed (saved) ? 0 : Trace ("RestoreModalStateSet");
 }
 
-void LineParseCls::RestoreFeed (const ModalValues& saved)
+void LineExecCls::RestoreFeed (const ModalValues& saved)
 {
     ModalStateCls& state = *modalState;
     const auto feedOf = [] (const ModalValues& s) {
@@ -104,7 +104,7 @@ void LineParseCls::RestoreFeed (const ModalValues& saved)
     state.feedUnits = saved.feedUnits;
 }
 
-bool LineParseCls::RestoreSpindleSpeed (const ModalValues& saved)
+bool LineExecCls::RestoreSpindleSpeed (const ModalValues& saved)
 {
     ModalStateCls& state = *modalState;
     const auto speedOf = [] (const ModalValues& s) { return s.spindleMode == 0 ? s.spindleSpeed : s.spindleSurfaceSpeed; };
@@ -121,17 +121,17 @@ bool LineParseCls::RestoreSpindleSpeed (const ModalValues& saved)
 struct StateSwitch
 {
     bool ModalValues::*value;
-    int (LineParseCls::*command) (bool);
+    int (LineExecCls::*command) (bool);
 };
 
 /** What leads the program's moves to other places on the machine. True when something was switched. */
-bool LineParseCls::RestoreWaySwitches (const ModalValues& saved, bool all)
+bool LineExecCls::RestoreWaySwitches (const ModalValues& saved, bool all)
 {
     static const StateSwitch switches[] = {
-        {&ModalValues::transformOn, &LineParseCls::Cmd_TransformationEnable},
-        {&ModalValues::metaOn, &LineParseCls::Cmd_MetaEnable},
-        {&ModalValues::warpOn, &LineParseCls::Cmd_WarpEnable},
-        {&ModalValues::axisSwapOn, &LineParseCls::Cmd_SwapEnable},
+        {&ModalValues::transformOn, &LineExecCls::Cmd_TransformationEnable},
+        {&ModalValues::metaOn, &LineExecCls::Cmd_MetaEnable},
+        {&ModalValues::warpOn, &LineExecCls::Cmd_WarpEnable},
+        {&ModalValues::axisSwapOn, &LineExecCls::Cmd_SwapEnable},
     };
     bool switched = false;
     for (const StateSwitch& item : switches)
@@ -144,18 +144,18 @@ bool LineParseCls::RestoreWaySwitches (const ModalValues& saved, bool all)
 }
 
 /** The switches of the machine, all at once or, for a machine that stops at each, one a call until done. */
-int LineParseCls::RestoreModalStateCmd (const ModalValues& saved, bool all, bool& done)
+int LineExecCls::RestoreModalStateCmd (const ModalValues& saved, bool all, bool& done)
 {
     const ModalStateCls& state = *modalState;
     done = false;
 
     static const StateSwitch switches[] = {
-        {&ModalValues::motorsEnabled, &LineParseCls::Cmd_MotorsEnable},
-        {&ModalValues::hardLimitsEnabled, &LineParseCls::Cmd_LimitsHardEnable},
-        {&ModalValues::softLimitsEnabled, &LineParseCls::Cmd_LimitsSoftEnable},
-        {&ModalValues::feedOverrideEnabled, &LineParseCls::Cmd_FeedOverrideEnable},
-        {&ModalValues::spindleOverrideEnabled, &LineParseCls::Cmd_SpindleOverrideEnable},
-        {&ModalValues::pauseEnabled, &LineParseCls::Cmd_PauseEnable},
+        {&ModalValues::motorsEnabled, &LineExecCls::Cmd_MotorsEnable},
+        {&ModalValues::hardLimitsEnabled, &LineExecCls::Cmd_LimitsHardEnable},
+        {&ModalValues::softLimitsEnabled, &LineExecCls::Cmd_LimitsSoftEnable},
+        {&ModalValues::feedOverrideEnabled, &LineExecCls::Cmd_FeedOverrideEnable},
+        {&ModalValues::spindleOverrideEnabled, &LineExecCls::Cmd_SpindleOverrideEnable},
+        {&ModalValues::pauseEnabled, &LineExecCls::Cmd_PauseEnable},
     };
 
     for (const StateSwitch& item : switches)
@@ -176,39 +176,6 @@ int LineParseCls::RestoreModalStateCmd (const ModalValues& saved, bool all, bool
         return 0;
     done = true;
     return 0;
-}
-
-/** Leaves all subroutines. True when a saved state is being restored, its commands one a line. */
-bool LineParseCls::UnwindFrames()
-{
-    bool restored = false;
-    for (int i = 0; i < frames.GetCount(); ++i)
-    {
-        ContextCls::Data* frame = frames.GetItem (i);
-        if (! frame->autoRestore)
-            continue;
-
-        frame->autoRestore = false;
-        if (frame->savedState == nullptr)
-            break;
-        RestoreModalStateSet (*frame->savedState);
-        RestoreLater (frame->savedState);
-        restored = true;
-        break;
-    }
-    LeaveFrames();
-    return restored;
-}
-
-void LineParseCls::LeaveFrames()
-{
-    while (frames.GetCount() > 1)
-    {
-        SubsCls::Data* sub = frames.GetCurrent()->subroutine;
-        frames.Pop();
-        if (sub != nullptr && sub->temporary)
-            subs.Remove (sub);
-    }
 }
 
 } // namespace Interpreter

@@ -1,13 +1,13 @@
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
 #include "expr/Evaluator.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 
 namespace Interpreter
 {
 
 /** Comments whose text begins with one of these words are commands; the first that fits counts. */
-struct LineParseCls::CommentCommand
+struct LineExecCls::CommentCommand
 {
     enum Form
     {
@@ -20,7 +20,7 @@ struct LineParseCls::CommentCommand
     Form form;
     int kind; // CommentKind, done when the machine comes to this place; 0: the interpreter acts itself
     const char* help;
-    int (LineParseCls::*run) (const std::string& argument) = nullptr;
+    int (LineExecCls::*run) (const std::string& argument) = nullptr;
 
     bool Fits (const std::string& comment) const
     {
@@ -29,7 +29,7 @@ struct LineParseCls::CommentCommand
     }
 };
 
-const std::vector<LineParseCls::CommentCommand>& LineParseCls::GetCommentCommands()
+const std::vector<LineExecCls::CommentCommand>& LineExecCls::GetCommentCommands()
 {
     using namespace MotionCmd;
     using Command = CommentCommand;
@@ -57,31 +57,31 @@ const std::vector<LineParseCls::CommentCommand>& LineParseCls::GetCommentCommand
         {"point", Command::Prefix, CommentAddProbed, "adds the last probed position"},
         {"py,", Command::Text, CommentPython, "runs Python"},
         {"pythr,", Command::Text, CommentPythonThread, "runs Python beside the program"},
-        {"name,", Command::Text, 0, "name of the program", &LineParseCls::SetProgramName},
-        {"desc,", Command::Text, 0, "its description", &LineParseCls::SetProgramDescription},
-        {"dlgname,", Command::Text, 0, "begins a dialog with that title", &LineParseCls::BeginDialog},
-        {"dlgname", Command::Exact, 0, "begins a dialog", &LineParseCls::BeginDialog},
-        {"dlg,", Command::Text, 0, "a field of the dialog", &LineParseCls::AddDialogItem},
-        {"dlgshow", Command::Exact, 0, "shows the dialog; its values become parameters", &LineParseCls::ShowDialog},
-        {"array,", Command::Text, 0, "base, values: their count and the values become parameters from #base on", &LineParseCls::StoreArray},
-        {"arrchr,", Command::Text, 0, "base, text: the same with its characters", &LineParseCls::StoreCharacters},
-        {"crc16,", Command::Text, 0, "base: adds the CRC-16 to such a list", &LineParseCls::AppendCrc16},
-        {"crc32,", Command::Text, 0, "has no effect", &LineParseCls::IgnoreComment},
+        {"name,", Command::Text, 0, "name of the program", &LineExecCls::SetProgramName},
+        {"desc,", Command::Text, 0, "its description", &LineExecCls::SetProgramDescription},
+        {"dlgname,", Command::Text, 0, "begins a dialog with that title", &LineExecCls::BeginDialog},
+        {"dlgname", Command::Exact, 0, "begins a dialog", &LineExecCls::BeginDialog},
+        {"dlg,", Command::Text, 0, "a field of the dialog", &LineExecCls::AddDialogItem},
+        {"dlgshow", Command::Exact, 0, "shows the dialog; its values become parameters", &LineExecCls::ShowDialog},
+        {"array,", Command::Text, 0, "base, values: their count and the values become parameters from #base on", &LineExecCls::StoreArray},
+        {"arrchr,", Command::Text, 0, "base, text: the same with its characters", &LineExecCls::StoreCharacters},
+        {"crc16,", Command::Text, 0, "base: adds the CRC-16 to such a list", &LineExecCls::AppendCrc16},
+        {"crc32,", Command::Text, 0, "has no effect", &LineExecCls::IgnoreComment},
         {"txt,", Command::Text, CommentNamedText, "keeps a text under a name: name, comma, text"},
         {"sw_reset", Command::Exact, CommentStopwatchStart, "has no effect that can be seen"},
         {"sw_print", Command::Exact, CommentStopwatchPrint, "has no effect that can be seen"},
-        {"block_begin", Command::Exact, 0, "no pause from here on", &LineParseCls::BeginBlock},
-        {"block_end", Command::Exact, 0, "up to here", &LineParseCls::EndBlock},
+        {"block_begin", Command::Exact, 0, "no pause from here on", &LineExecCls::BeginBlock},
+        {"block_end", Command::Exact, 0, "up to here", &LineExecCls::EndBlock},
         {"usb,", Command::Text, CommentToDevice, "sends a command to a pendant or USB device: device, comma, command"},
         {"expr,", Command::Text, CommentExpression, "runs an expression"},
-        {"color=", Command::Prefix, 0, "colour of the tool path from here on, such as 0xFF0000", &LineParseCls::SetToolpathColour},
-        {"color", Command::Exact, 0, "the usual colour again", &LineParseCls::SetToolpathColour},
+        {"color=", Command::Prefix, 0, "colour of the tool path from here on, such as 0xFF0000", &LineExecCls::SetToolpathColour},
+        {"color", Command::Exact, 0, "the usual colour again", &LineExecCls::SetToolpathColour},
     };
     // clang-format on
     return commands;
 }
 
-std::vector<std::pair<std::string, std::string>> LineParseCls::GetCommentHelp()
+std::vector<std::pair<std::string, std::string>> LineExecCls::GetCommentHelp()
 {
     std::vector<std::pair<std::string, std::string>> help;
     for (const auto& command : GetCommentCommands())
@@ -89,7 +89,7 @@ std::vector<std::pair<std::string, std::string>> LineParseCls::GetCommentHelp()
     return help;
 }
 
-int LineParseCls::ExecComments()
+int LineExecCls::ExecComments()
 {
     const auto& commands = GetCommentCommands();
     for (size_t i = 0; i < bracketComments.GetCount(); ++i)
@@ -109,7 +109,7 @@ int LineParseCls::ExecComments()
     return 0;
 }
 
-void LineParseCls::QueueComment (int kind, const std::string& argument)
+void LineExecCls::QueueComment (int kind, const std::string& argument)
 {
     if (commandConsumer == nullptr)
         return;
@@ -124,32 +124,32 @@ void LineParseCls::QueueComment (int kind, const std::string& argument)
     cmdQueue.Push (std::move (record));
 }
 
-int LineParseCls::IgnoreComment (const std::string&)
+int LineExecCls::IgnoreComment (const std::string&)
 {
     return 0;
 }
 
-int LineParseCls::SetProgramName (const std::string& argument)
+int LineExecCls::SetProgramName (const std::string& argument)
 {
     modalState->programName = dialogTitleDefault = argument;
     return 0;
 }
 
-int LineParseCls::SetProgramDescription (const std::string& argument)
+int LineExecCls::SetProgramDescription (const std::string& argument)
 {
     modalState->programDescription = argument;
     return 0;
 }
 
 /** Lines of a block don't pause; a pause on its last line does. */
-int LineParseCls::BeginBlock (const std::string&)
+int LineExecCls::BeginBlock (const std::string&)
 {
     if (commandConsumer != nullptr)
         modalState->inBlock = true;
     return 0;
 }
 
-int LineParseCls::EndBlock (const std::string&)
+int LineExecCls::EndBlock (const std::string&)
 {
     if (commandConsumer != nullptr && modalState->inBlock)
     {
@@ -159,7 +159,7 @@ int LineParseCls::EndBlock (const std::string&)
     return 0;
 }
 
-int LineParseCls::SetToolpathColour (const std::string& argument)
+int LineExecCls::SetToolpathColour (const std::string& argument)
 {
     if (positionConsumer == nullptr)
         return 0;

@@ -2,7 +2,7 @@
 #include "core/Random.h"
 #include "interpreter/exec/CycleText.h"
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/parser/CodeTables.h"
 
 // A canned cycle writes a program of its own, which runs before the next line. The line itself moves nothing.
@@ -14,7 +14,7 @@ static constexpr double pi = 3.14159265358979323846;
 static constexpr double unset = CycleCls::unset;
 static const char* const planeNames[] = {"XY", "YZ", "ZX"};
 
-int LineParseCls::ExecCycleCode()
+int LineExecCls::ExecCycleCode()
 {
     const int code = words.gCodes[GroupMotion];
     int failed = 0;
@@ -33,7 +33,7 @@ int LineParseCls::ExecCycleCode()
     return 0;
 }
 
-int LineParseCls::CheckCycleModes (const char* method)
+int LineExecCls::CheckCycleModes (const char* method)
 {
     if (modalState->toolCompMode != 0)
         return Fail (method, "Cycle is invalid with_tool compensation");
@@ -43,7 +43,7 @@ int LineParseCls::CheckCycleModes (const char* method)
 }
 
 /** The cycle's program has plain coordinates and radii, whatever the caller has; M73 gives the caller's modes back. */
-std::string LineParseCls::GetCallerModeCodes() const
+std::string LineExecCls::GetCallerModeCodes() const
 {
     std::string codes;
     if (modalState->polarMode == 1)
@@ -54,13 +54,13 @@ std::string LineParseCls::GetCallerModeCodes() const
 }
 
 /** A length in millimetres: the word's, or the one that the cycle has kept. */
-double LineParseCls::CycleLength (const LineWord& word, double kept) const
+double LineExecCls::CycleLength (const LineWord& word, double kept) const
 {
     const double value = word.present ? modalState->UnitToMM (word.value) : unset;
     return std::isfinite (value) ? value : kept;
 }
 
-int LineParseCls::ExecCycle (int cycleKind)
+int LineExecCls::ExecCycle (int cycleKind)
 {
     if (cycleKind != CycleDrill && modalState->plane != PlaneXY)
         return Fail ("ExecCycle", "Cycle is invalid in %s plane", planeNames[modalState->plane]);
@@ -94,7 +94,7 @@ int LineParseCls::ExecCycle (int cycleKind)
 }
 
 /** Where the cycle begins, how deep it goes and where the first hole is. */
-int LineParseCls::FindCycleLevels()
+int LineExecCls::FindCycleLevels()
 {
     const int axis = cycles.axisIndex;
     const std::string letter (1, axisLetters[axis]);
@@ -216,7 +216,7 @@ int ResolveSpindle (Spindle action, bool hasSpeed, int spindleState)
 
 } // namespace
 
-int LineParseCls::ReadDrillWords()
+int LineExecCls::ReadDrillWords()
 {
     const auto row = std::find_if (std::begin (drillCycles), std::end (drillCycles),
                                    [this] (const DrillCycle& c) { return c.code == cycles.cycleCode; });
@@ -254,7 +254,7 @@ int LineParseCls::ReadDrillWords()
 }
 
 /** The words of pockets and faces. */
-int LineParseCls::ReadMillWords()
+int LineExecCls::ReadMillWords()
 {
     const bool facing = cycles.cycleKind == CycleFacing;
     cycles.stepDown = CycleLength (words.K, cycles.stepDown);
@@ -296,7 +296,7 @@ int LineParseCls::ReadMillWords()
 }
 
 /** Threading works between X and Z of a lathe, whatever the plane. */
-int LineParseCls::ExecThreading()
+int LineExecCls::ExecThreading()
 {
     if (CheckCycleModes ("ExecCode") != 0)
         return 1;
@@ -382,7 +382,7 @@ int LineParseCls::ExecThreading()
 }
 
 /** The cycle's program runs before the frame's next line. */
-int LineParseCls::QueueCycle (const char* family, int code, const CycleTextCls& text)
+int LineExecCls::QueueCycle (const char* family, int code, const CycleTextCls& text)
 {
     if (text.IsFull())
         return Fail ("ExecCycle", "Cycle has more than %d lines", CycleTextCls::maxLines);

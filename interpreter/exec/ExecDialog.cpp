@@ -4,7 +4,7 @@
 #include "expr/Evaluator.h"
 #include "interpreter/exec/DialogValues.h"
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 
 // Comments that describe a dialog with input fields for the operator, and show it.
 
@@ -31,7 +31,7 @@ static bool TakeKey (const std::string& property, const char* key, std::string& 
     return true;
 }
 
-int LineParseCls::BeginDialog (const std::string& argument)
+int LineExecCls::BeginDialog (const std::string& argument)
 {
     dialog.Reset();
     if (argument.empty())
@@ -51,7 +51,7 @@ int LineParseCls::BeginDialog (const std::string& argument)
     return 0;
 }
 
-int LineParseCls::AddDialogItem (const std::string& argument)
+int LineExecCls::AddDialogItem (const std::string& argument)
 {
     const auto parts = SplitAtCommas (argument);
     DlgDataCls::Item& item = *dialog.AddItem (parts[0]);
@@ -78,7 +78,7 @@ private:
     InterpServices* services;
 };
 
-void LineParseCls::SetDialogItem (DlgDataCls::Item& item, const std::string& property)
+void LineExecCls::SetDialogItem (DlgDataCls::Item& item, const std::string& property)
 {
     std::string text;
     const auto evaluate = [&] (const char* key, double& target)
@@ -126,7 +126,7 @@ void LineParseCls::SetDialogItem (DlgDataCls::Item& item, const std::string& pro
     On the machine the engine shows the dialog when it comes to this place. Otherwise the program goes on without asking. Only
     skipped lines ask when the operator's last answer was not stored.
 */
-int LineParseCls::ShowDialog (const std::string&)
+int LineExecCls::ShowDialog (const std::string&)
 {
     if (RefuseWithToolComp ("DLGSHOW") != 0)
         return 1;
@@ -145,7 +145,7 @@ int LineParseCls::ShowDialog (const std::string&)
     return 0;
 }
 
-bool LineParseCls::NeedsFreshAnswer()
+bool LineExecCls::NeedsFreshAnswer()
 {
     for (int i = 0; i < dialog.GetItemCount(); ++i)
         if (const DlgDataCls::Item& item = *dialog.GetItem (i);
@@ -154,7 +154,7 @@ bool LineParseCls::NeedsFreshAnswer()
     return false;
 }
 
-void LineParseCls::SettleDialog()
+void LineExecCls::SettleDialog()
 {
     const std::string title = *dialog.GetTitle();
     const double displayPerProgram = GetDisplayPerProgram (*modalState, services.GetSettings());

@@ -1,5 +1,6 @@
 #include "geometry/ArcStepping.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/Consumers.h"
+#include "interpreter/exec/LineExec.h"
 #include "settings/Settings.h"
 
 namespace Interpreter
@@ -8,7 +9,7 @@ namespace Interpreter
 static constexpr double pi = 3.14159265358979323846;
 
 /** The preview can leave out what subroutines and M-code programs do. */
-bool LineParseCls::IsHiddenInPreview() const
+bool LineExecCls::IsHiddenInPreview() const
 {
     if (options.drawHidden)
         return false;
@@ -32,13 +33,13 @@ bool LineParseCls::IsHiddenInPreview() const
                      sub->callKind <= SubsCls::CalledByNumber;
 }
 
-void LineParseCls::DrawMove (const MotionCmd::Data& record, const POSITION& point, int kind)
+void LineExecCls::DrawMove (const MotionCmd::Data& record, const POSITION& point, int kind)
 {
     positionConsumer->Move (record.line, point, kind, record.move.moveNumber, (const char*) record.move.axisGiven,
                             toolpathColour);
 }
 
-int LineParseCls::DrawCmd (const MotionCmd::Data* record)
+int LineExecCls::DrawCmd (const MotionCmd::Data* record)
 {
     if (record == nullptr || ! record->IsMove() || positionConsumer == nullptr || IsHiddenInPreview())
         return 0;
@@ -74,7 +75,7 @@ int LineParseCls::DrawCmd (const MotionCmd::Data* record)
     return 0;
 }
 
-void LineParseCls::DrawArc (const MotionCmd::Data& record, const POSITION& start, const POSITION& end)
+void LineExecCls::DrawArc (const MotionCmd::Data& record, const POSITION& start, const POSITION& end)
 {
     const MotionCmd::MoveData& move = record.move;
     const VECTOR centre (move.arcCenter), helix (move.arcHelix), normal (move.arcNormal);
@@ -100,7 +101,7 @@ void LineParseCls::DrawArc (const MotionCmd::Data& record, const POSITION& start
 }
 
 /** A shaft with a closed head, drawn in one go back to its start, in each group of axes that moves. */
-void LineParseCls::DrawArrow (const MotionCmd::Data& record, const POSITION& start, const POSITION& delta)
+void LineExecCls::DrawArrow (const MotionCmd::Data& record, const POSITION& start, const POSITION& delta)
 {
     const POSITION tip = start + delta;
     POSITION base = start, left = start, right = start;

@@ -1,6 +1,7 @@
 #include "core/Live.h"
+#include "interpreter/exec/Consumers.h"
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/parser/CodeTables.h"
 #include "machine/MachineStateProvider.h"
 #include "settings/Settings.h"
@@ -15,7 +16,7 @@ static constexpr size_t mostHeldCommands = 10000;
     A line runs in one fixed order, whatever the order of its words: modes, feed and speed, tables, tool, spindle,
     coolant, outputs, offsets, comments, motion, dwell, pause. Every step sees the state that the earlier ones left.
 */
-int LineParseCls::ExecCode()
+int LineExecCls::ExecCode()
 {
     words.hasN = false;
     if (inShapesCall)
@@ -67,7 +68,7 @@ int LineParseCls::ExecCode()
 }
 
 /** The moves of a cycle come from a program that runs after this line; the machine pauses after them. */
-void LineParseCls::KeepPause()
+void LineExecCls::KeepPause()
 {
     if (stopKind < 0)
         return;
@@ -78,7 +79,7 @@ void LineParseCls::KeepPause()
     frames.GetCurrent()->keptLine = std::move (rest);
 }
 
-int LineParseCls::CheckAxisValues()
+int LineExecCls::CheckAxisValues()
 {
     for (int axis = 0; axis < axisCount; ++axis)
         if (const LineWord& word = words.Axis (axis); word.present && ! (std::abs (word.value) <= farthestPosition))
@@ -87,7 +88,7 @@ int LineParseCls::CheckAxisValues()
 }
 
 /** The line's M-code program runs before the machine codes, offsets and moves of the line. */
-void LineParseCls::KeepRestOfLine()
+void LineExecCls::KeepRestOfLine()
 {
     restAfterCalls = false;
 
@@ -107,7 +108,7 @@ void LineParseCls::KeepRestOfLine()
     stopKind = -1;
 }
 
-CmdQueueCls::Record LineParseCls::MakeRecord (int type)
+CmdQueueCls::Record LineExecCls::MakeRecord (int type)
 {
     CmdQueueCls::Record record = cmdQueue.Make (type, mainLine);
     if (commandConsumer == nullptr)
@@ -127,13 +128,13 @@ CmdQueueCls::Record LineParseCls::MakeRecord (int type)
     return record;
 }
 
-void LineParseCls::EndLine()
+void LineExecCls::EndLine()
 {
     if (const auto filled = std::move (lineValues))
         *filled = *modalState;
 }
 
-bool LineParseCls::OfferQueuedCommand()
+bool LineExecCls::OfferQueuedCommand()
 {
     MotionCmd::Data* record = FrontCommand();
     if (record == nullptr)
@@ -149,7 +150,7 @@ bool LineParseCls::OfferQueuedCommand()
     return true;
 }
 
-void LineParseCls::NoteSkippedFeed (const MotionCmd::MoveData& move)
+void LineExecCls::NoteSkippedFeed (const MotionCmd::MoveData& move)
 {
     constexpr double level = 0.001;
     skippedWay.feed = move.speed;
@@ -158,12 +159,12 @@ void LineParseCls::NoteSkippedFeed (const MotionCmd::MoveData& move)
         skippedWay.feedDown = move.speed;
 }
 
-MotionCmd::Data* LineParseCls::FrontCommand()
+MotionCmd::Data* LineExecCls::FrontCommand()
 {
     return cmdQueue.Front (services.GetSettings(), realModalState != nullptr ? realModalState->machineState : nullptr);
 }
 
-int LineParseCls::QueueBegin()
+int LineExecCls::QueueBegin()
 {
     modalState->UpdateFromMachine();
     if (commandConsumer == nullptr)
@@ -179,22 +180,7 @@ int LineParseCls::QueueBegin()
     return 0;
 }
 
-int LineParseCls::QueueProgramEnd()
-{
-    bool stop = false;
-    if (! live)
-        StartFromLine (false, stop);
-
-    if (commandConsumer != nullptr)
-    {
-        CmdQueueCls::Record record = MakeRecord (MotionCmd::End);
-        record->line = frames.GetCount() > 0 ? frames.GetFirst()->currentLine : mainLine;
-        cmdQueue.Push (std::move (record));
-    }
-    return 0;
-}
-
-int LineParseCls::Cmd_Pause (bool optional)
+int LineExecCls::Cmd_Pause (bool optional)
 {
     if (! optional || readLive (services.GetSettings().pauseOptionalEnabled) != 0)
         skippedWay.staysUp = true; // in the pause the operator may put in another tool
@@ -208,7 +194,7 @@ int LineParseCls::Cmd_Pause (bool optional)
     return 0;
 }
 
-int LineParseCls::Cmd_Delay (double seconds)
+int LineExecCls::Cmd_Delay (double seconds)
 {
     if (commandConsumer != nullptr)
     {
@@ -219,7 +205,7 @@ int LineParseCls::Cmd_Delay (double seconds)
     return 0;
 }
 
-int LineParseCls::Cmd_Synchronize (bool refreshPosition)
+int LineExecCls::Cmd_Synchronize (bool refreshPosition)
 {
     if (commandConsumer != nullptr)
     {
@@ -231,7 +217,7 @@ int LineParseCls::Cmd_Synchronize (bool refreshPosition)
 }
 
 /** An M code that nobody knows is an error, unless the options let it pass together with its arguments. */
-void LineParseCls::DropUnknownMCode()
+void LineExecCls::DropUnknownMCode()
 {
     if (words.mCodes[MGroupUnknown] < 0 || options.reportUndefinedMCodes)
         return;
@@ -239,7 +225,7 @@ void LineParseCls::DropUnknownMCode()
     ClearLetters ("XYZABCUVWIJKPQRDEHL");
 }
 
-int LineParseCls::ExecProgramFlow()
+int LineExecCls::ExecProgramFlow()
 {
     int& code = words.mCodes[MGroupProgram];
     switch (code)
@@ -262,7 +248,7 @@ int LineParseCls::ExecProgramFlow()
     return 0;
 }
 
-void LineParseCls::ExecDwell()
+void LineExecCls::ExecDwell()
 {
     if (words.gCodes[GroupNonModal] != 40)
         return;
@@ -273,12 +259,33 @@ void LineParseCls::ExecDwell()
 }
 
 /** The pause comes after the line's other records, so the machine stops after the motion of the line. */
-void LineParseCls::QueuePendingPause()
+void LineExecCls::QueuePendingPause()
 {
     if (stopKind < 0 || cmdsSincePause == 0 || modalState->inBlock)
         return;
     Cmd_Pause (stopKind == 1);
     cmdsSincePause = 0;
+}
+
+// ---- Programs of a line ----
+
+SubsCls::Data* LineExecCls::AddTextProgram (const std::string& key, const std::string& programText)
+{
+    auto lines = std::make_unique<LineListCls>();
+    lines->LoadLinesUtf8 (Kestrovan::StringList (programText), {});
+    subs.Remove (subs.FindLoaded (key));
+    auto* record = subs.AddOwn (key, std::move (lines));
+    record->builtIn = true;
+    return record;
+}
+
+// The return from the last of the calls moves the frame on by one line.
+void LineExecCls::QueueBeforeLine (SubsCls::Data& record)
+{
+    auto& frame = *frames.GetCurrent();
+    if (frame.pendingCalls.empty())
+        frame.currentLine--;
+    frame.pendingCalls.push_back (&record);
 }
 
 } // namespace Interpreter

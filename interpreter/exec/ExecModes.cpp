@@ -1,6 +1,6 @@
 #include "core/Live.h"
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/state/ProgramModes.h"
 #include "settings/Settings.h"
@@ -17,32 +17,17 @@ static void Widen (double& lowest, double& highest, double value)
 }
 
 /** A group whose codes only choose a value of one mode. */
-struct LineParseCls::ModeStep
+struct LineExecCls::ModeStep
 {
     int group;
-    int (LineParseCls::*set) (int);
+    int (LineExecCls::*set) (int);
     struct
     {
         int code, value;
     } choices[4];
 };
 
-static const LineParseCls::ModeStep modeSteps[] = {
-    {GroupUnits, &LineParseCls::Set_Units, {{200, 1}, {700, 1}, {210, 0}, {710, 0}}},
-    {GroupPlane, &LineParseCls::Set_Plane, {{170, 0}, {180, 2}, {190, 1}, {170, 0}}},
-    {GroupDistance, &LineParseCls::Set_DistanceMode, {{900, 0}, {910, 1}, {900, 0}, {910, 1}}},
-    {GroupArcCentre, &LineParseCls::Set_DistanceModeIJK, {{901, 0}, {911, 1}, {901, 0}, {911, 1}}},
-    {GroupRotaryDistance, &LineParseCls::Set_DistanceModeABC, {{902, 0}, {912, 1}, {902, 0}, {912, 1}}},
-};
-
-static const LineParseCls::ModeStep laterModeSteps[] = {
-    {GroupLathe, &LineParseCls::Set_LatheMode, {{70, 1}, {80, 0}, {70, 1}, {80, 0}}},
-    {GroupCycleReturn, &LineParseCls::Set_CycleReturn, {{980, 1}, {990, 0}, {980, 1}, {990, 0}}},
-    {GroupPolar, &LineParseCls::Set_PolarMode, {{150, 0}, {160, 1}, {150, 0}, {160, 1}}},
-    {GroupFeedMode, &LineParseCls::Set_FeedMode, {{940, 0}, {930, 1}, {950, 2}, {940, 0}}},
-};
-
-int LineParseCls::ExecModeStep (const ModeStep& step)
+int LineExecCls::ExecModeStep (const ModeStep& step)
 {
     int& code = words.gCodes[step.group];
     if (code < 0)
@@ -60,8 +45,22 @@ int LineParseCls::ExecModeStep (const ModeStep& step)
     return Fail ("ExecCode", "Unexpected");
 }
 
-int LineParseCls::ExecModes()
+int LineExecCls::ExecModes()
 {
+    static const ModeStep modeSteps[] = {
+        {GroupUnits, &LineExecCls::Set_Units, {{200, 1}, {700, 1}, {210, 0}, {710, 0}}},
+        {GroupPlane, &LineExecCls::Set_Plane, {{170, 0}, {180, 2}, {190, 1}, {170, 0}}},
+        {GroupDistance, &LineExecCls::Set_DistanceMode, {{900, 0}, {910, 1}, {900, 0}, {910, 1}}},
+        {GroupArcCentre, &LineExecCls::Set_DistanceModeIJK, {{901, 0}, {911, 1}, {901, 0}, {911, 1}}},
+        {GroupRotaryDistance, &LineExecCls::Set_DistanceModeABC, {{902, 0}, {912, 1}, {902, 0}, {912, 1}}},
+    };
+    static const ModeStep laterModeSteps[] = {
+        {GroupLathe, &LineExecCls::Set_LatheMode, {{70, 1}, {80, 0}, {70, 1}, {80, 0}}},
+        {GroupCycleReturn, &LineExecCls::Set_CycleReturn, {{980, 1}, {990, 0}, {980, 1}, {990, 0}}},
+        {GroupPolar, &LineExecCls::Set_PolarMode, {{150, 0}, {160, 1}, {150, 0}, {160, 1}}},
+        {GroupFeedMode, &LineExecCls::Set_FeedMode, {{940, 0}, {930, 1}, {950, 2}, {940, 0}}},
+    };
+
     for (const ModeStep& step : modeSteps)
         if (ExecModeStep (step) != 0)
             return 1;
@@ -79,61 +78,61 @@ int LineParseCls::ExecModes()
     return ExecFeed() != 0 || ExecSpindleMode() != 0 || ExecSpindleSpeed() != 0;
 }
 
-int LineParseCls::Set_Units (int units)
+int LineExecCls::Set_Units (int units)
 {
     modalState->units = units;
     return 0;
 }
 
-int LineParseCls::Set_DistanceMode (int mode)
+int LineExecCls::Set_DistanceMode (int mode)
 {
     modalState->distanceMode = mode;
     return 0;
 }
 
-int LineParseCls::Set_DistanceModeIJK (int mode)
+int LineExecCls::Set_DistanceModeIJK (int mode)
 {
     modalState->arcCentreMode = mode;
     return 0;
 }
 
-int LineParseCls::Set_DistanceModeABC (int mode)
+int LineExecCls::Set_DistanceModeABC (int mode)
 {
     modalState->rotaryDistanceMode = mode;
     return 0;
 }
 
-int LineParseCls::Set_LatheMode (int mode)
+int LineExecCls::Set_LatheMode (int mode)
 {
     modalState->latheMode = mode;
     return 0;
 }
 
-int LineParseCls::Set_CycleReturn (int mode)
+int LineExecCls::Set_CycleReturn (int mode)
 {
     modalState->cycleReturnMode = mode;
     return 0;
 }
 
-int LineParseCls::Set_PolarMode (int mode)
+int LineExecCls::Set_PolarMode (int mode)
 {
     modalState->polarMode = mode;
     return 0;
 }
 
-int LineParseCls::Set_FeedMode (int mode)
+int LineExecCls::Set_FeedMode (int mode)
 {
     modalState->feedMode = mode;
     return 0;
 }
 
-int LineParseCls::Set_SpindleMode (int mode)
+int LineExecCls::Set_SpindleMode (int mode)
 {
     modalState->spindleMode = mode;
     return 0;
 }
 
-int LineParseCls::ExecFeed()
+int LineExecCls::ExecFeed()
 {
     if (! words.F.present || GCodeUsesLetter (words.gCodes[GroupMotion], 'F')) // a cycle's feed, a thread's pitch
         return 0;
@@ -149,7 +148,7 @@ int LineParseCls::ExecFeed()
     return 0;
 }
 
-int LineParseCls::Set_FeedRate (double value)
+int LineExecCls::Set_FeedRate (double value)
 {
     switch (modalState->feedMode)
     {
@@ -163,7 +162,7 @@ int LineParseCls::Set_FeedRate (double value)
     return 0;
 }
 
-int LineParseCls::ExecSpindleMode()
+int LineExecCls::ExecSpindleMode()
 {
     int& code = words.gCodes[GroupSpindleMode];
     if (code < 0)
@@ -185,7 +184,7 @@ int LineParseCls::ExecSpindleMode()
     return 0;
 }
 
-int LineParseCls::ExecSpindleSpeed()
+int LineExecCls::ExecSpindleSpeed()
 {
     if (! words.S.present || GCodeUsesLetter (words.gCodes[GroupMotion], 'S')) // S is a word of the cycle
         return 0;
@@ -208,7 +207,7 @@ int LineParseCls::ExecSpindleSpeed()
 }
 
 /** At constant surface speed the spindle turns the faster the nearer the tool is to its axis. */
-double LineParseCls::GetSpindleRpm (double workX) const
+double LineExecCls::GetSpindleRpm (double workX) const
 {
     if (modalState->spindleMode == 0)
         return std::abs (modalState->spindleSpeed);
@@ -221,7 +220,7 @@ double LineParseCls::GetSpindleRpm (double workX) const
     return modalState->spindleSurfaceSpeed != 0.0 && limit > 0.0 ? limit : 0.0;
 }
 
-void LineParseCls::QueueSpindleSpeed (double rpm)
+void LineExecCls::QueueSpindleSpeed (double rpm)
 {
     modalState->programSpindleRpm = rpm;
     if (commandConsumer == nullptr)
@@ -233,19 +232,19 @@ void LineParseCls::QueueSpindleSpeed (double rpm)
 }
 
 /** The spindle turns at constant surface speed. */
-bool LineParseCls::FollowsRadius() const
+bool LineExecCls::FollowsRadius() const
 {
     return modalState->spindleMode == 1 && modalState->spindleState != 0;
 }
 
 /** With tool compensation a load splits moves as a run does, because it must find out whether the tool fits. */
-bool LineParseCls::SplitsAsOnMachine() const
+bool LineExecCls::SplitsAsOnMachine() const
 {
     return commandConsumer != nullptr || modalState->toolCompMode != 0;
 }
 
 /** Before a move at constant surface speed: no more than the larger of both radii allows. */
-void LineParseCls::FollowSurfaceSpeed (const POSITION& workEnd)
+void LineExecCls::FollowSurfaceSpeed (const POSITION& workEnd)
 {
     if (! FollowsRadius())
         return;
@@ -254,7 +253,7 @@ void LineParseCls::FollowSurfaceSpeed (const POSITION& workEnd)
         QueueSpindleSpeed (rpm);
 }
 
-int LineParseCls::Cmd_SpindleSpeed (double value)
+int LineExecCls::Cmd_SpindleSpeed (double value)
 {
     if (modalState->spindleMode == 0)
     {
@@ -270,7 +269,7 @@ int LineParseCls::Cmd_SpindleSpeed (double value)
     return 0;
 }
 
-int LineParseCls::Cmd_Spindle (int state)
+int LineExecCls::Cmd_Spindle (int state)
 {
     modalState->spindleState = state;
     modalState->spindleByProgram = state != 0 && options.kind == RunKind::Program;
@@ -285,13 +284,13 @@ int LineParseCls::Cmd_Spindle (int state)
     return 0;
 }
 
-void LineParseCls::CountMachineCommand()
+void LineExecCls::CountMachineCommand()
 {
     if (commandConsumer != nullptr)
         ++cmdsSincePause;
 }
 
-int LineParseCls::ExecSpindle()
+int LineExecCls::ExecSpindle()
 {
     int& code = words.mCodes[MGroupSpindle];
     if (code < 0)
@@ -302,7 +301,7 @@ int LineParseCls::ExecSpindle()
     return 0;
 }
 
-int LineParseCls::ExecCoolant()
+int LineExecCls::ExecCoolant()
 {
     int &off = words.mCodes[MGroupCoolantOff], &mist = words.mCodes[MGroupMist], &flood = words.mCodes[MGroupFlood];
     if (off < 0 && mist < 0 && flood < 0)
@@ -325,7 +324,7 @@ int LineParseCls::ExecCoolant()
     return 0;
 }
 
-void LineParseCls::QueueSwitch (int type, bool on)
+void LineExecCls::QueueSwitch (int type, bool on)
 {
     if (commandConsumer == nullptr)
         return;
@@ -334,21 +333,21 @@ void LineParseCls::QueueSwitch (int type, bool on)
     cmdQueue.Push (std::move (record));
 }
 
-int LineParseCls::Cmd_CoolantMist (bool on)
+int LineExecCls::Cmd_CoolantMist (bool on)
 {
     modalState->mistOn = on;
     QueueSwitch (MotionCmd::CoolantMist, on);
     return 0;
 }
 
-int LineParseCls::Cmd_CoolantFlood (bool on)
+int LineExecCls::Cmd_CoolantFlood (bool on)
 {
     modalState->floodOn = on;
     QueueSwitch (MotionCmd::CoolantFlood, on);
     return 0;
 }
 
-int LineParseCls::ExecToolSelection()
+int LineExecCls::ExecToolSelection()
 {
     if (! words.T.present)
         return 0;
@@ -361,7 +360,7 @@ int LineParseCls::ExecToolSelection()
     return 0;
 }
 
-int LineParseCls::ExecToolChange()
+int LineExecCls::ExecToolChange()
 {
     int& code = words.mCodes[MGroupTool];
     if (code < 0)
@@ -386,7 +385,7 @@ int LineParseCls::ExecToolChange()
     return 0;
 }
 
-int LineParseCls::Set_ToolSelected (int tool)
+int LineExecCls::Set_ToolSelected (int tool)
 {
     if (tool < 0 || tool > 999)
         return Fail ("Set_ToolSelected", "Tool number is not valid");
@@ -394,11 +393,11 @@ int LineParseCls::Set_ToolSelected (int tool)
     return 0;
 }
 
-int LineParseCls::Set_ToolChange()
+int LineExecCls::Set_ToolChange()
 {
     const auto& settings = services.GetSettings();
     if (settings.tcEnable != 0 && settings.tcSafeHeightEn != 0)
-        skippedWay.highestTip = std::max (skippedWay.highestTip, settings.tcSafeHeight - modalState->GetToolLength());
+        skippedWay.highestTip = std::max (skippedWay.highestTip, settings.tcSafeHeight - modalState->GetTableLength());
     skippedWay.staysUp = true;
     modalState->PutTool (modalState->selectedTool);
     modalState->toolUnknown = false;
@@ -410,11 +409,18 @@ int LineParseCls::Set_ToolChange()
     return 0;
 }
 
+/** A tool change program begins. */
+void LineExecCls::BeginToolChange()
+{
+    toolToLoad = modalState->selectedTool;
+    toolTouched = false;
+}
+
 /**
     In a tool change program that has not told yet what it has loaded. Without a tool changer the operator changes the tool,
     unless the program switches an output.
 */
-bool LineParseCls::MayChangeTool (const MotionCmd::Data& record) const
+bool LineExecCls::MayChangeTool (const MotionCmd::Data& record) const
 {
     if (record.IsMove())
         return readLive (services.GetSettings().tcATCEnable) != 0;
@@ -425,7 +431,7 @@ bool LineParseCls::MayChangeTool (const MotionCmd::Data& record) const
 }
 
 /** In a tool change program: the tool may be another one from now on, so its length isn't known until the program ends. */
-void LineParseCls::TouchTool()
+void LineExecCls::TouchTool()
 {
     if (! IsIn (SubsCls::CalledByMCode, 6))
         return;
@@ -434,7 +440,7 @@ void LineParseCls::TouchTool()
 }
 
 /** The tool change program has come to its end. When it has found the right tool in the spindle, the length stays as it was. */
-void LineParseCls::EndToolChange()
+void LineExecCls::EndToolChange()
 {
     if (std::exchange (toolToLoad, -1) >= 0) // the program may change the tool without an M6 of its own
         modalState->toolUnknown = false;
@@ -442,7 +448,7 @@ void LineParseCls::EndToolChange()
         modalState->measuredTool = modalState->currentTool;
 }
 
-bool LineParseCls::IsIn (int callKind, int code) const
+bool LineExecCls::IsIn (int callKind, int code) const
 {
     for (int i = 1; i < frames.GetCount(); ++i)
         if (const SubsCls::Data* sub = frames.GetItem (i)->subroutine;
@@ -451,7 +457,7 @@ bool LineParseCls::IsIn (int callKind, int code) const
     return false;
 }
 
-int LineParseCls::Set_ToolSet (int tool)
+int LineExecCls::Set_ToolSet (int tool)
 {
     if (tool < 0 || tool > 999)
         return Fail ("Set_ToolSet", "Tool number is not valid");
@@ -461,7 +467,7 @@ int LineParseCls::Set_ToolSet (int tool)
     return 0;
 }
 
-int LineParseCls::ExecEnables()
+int LineExecCls::ExecEnables()
 {
     int& code = words.mCodes[MGroupEnables];
     if (code < 0)
@@ -493,7 +499,7 @@ int LineParseCls::ExecEnables()
     return 0;
 }
 
-void LineParseCls::QueueOption (int kind, bool value, double rate, bool flag)
+void LineExecCls::QueueOption (int kind, bool value, double rate, bool flag)
 {
     if (commandConsumer == nullptr)
         return;
@@ -509,35 +515,35 @@ void LineParseCls::QueueOption (int kind, bool value, double rate, bool flag)
         QueueSpindleSpeed (GetSpindleRpm (modalState->workPosition.X));
 }
 
-int LineParseCls::Cmd_OverrideEnable (bool on)
+int LineExecCls::Cmd_OverrideEnable (bool on)
 {
     modalState->feedOverrideEnabled = modalState->spindleOverrideEnabled = on;
     QueueOption (MotionCmd::OptionOverrides, on);
     return 0;
 }
 
-int LineParseCls::Cmd_FeedOverrideEnable (bool on)
+int LineExecCls::Cmd_FeedOverrideEnable (bool on)
 {
     modalState->feedOverrideEnabled = on;
     QueueOption (MotionCmd::OptionSpeedOverride, on);
     return 0;
 }
 
-int LineParseCls::Cmd_SpindleOverrideEnable (bool on)
+int LineExecCls::Cmd_SpindleOverrideEnable (bool on)
 {
     modalState->spindleOverrideEnabled = on;
     QueueOption (MotionCmd::OptionSpindleOverride, on);
     return 0;
 }
 
-int LineParseCls::Cmd_PauseEnable (bool on)
+int LineExecCls::Cmd_PauseEnable (bool on)
 {
     modalState->pauseEnabled = on;
     QueueOption (MotionCmd::OptionPause, on);
     return 0;
 }
 
-int LineParseCls::Cmd_THC (bool on, bool flag, double value)
+int LineExecCls::Cmd_THC (bool on, bool flag, double value)
 {
     modalState->thcOn = on;
     modalState->thcValue = value;
@@ -546,7 +552,9 @@ int LineParseCls::Cmd_THC (bool on, bool flag, double value)
     return 0;
 }
 
-int LineParseCls::Cmd_TransformationEnable (bool on)
+// The machine has nothing to switch for the options 6 to 9. It only stops for them.
+
+int LineExecCls::Cmd_TransformationEnable (bool on)
 {
     modalState->transformOn = on;
     RecomputeWorkPosition();
@@ -554,14 +562,14 @@ int LineParseCls::Cmd_TransformationEnable (bool on)
     return 0;
 }
 
-int LineParseCls::Cmd_MetaEnable (bool on)
+int LineExecCls::Cmd_MetaEnable (bool on)
 {
     modalState->metaOn = on;
     QueueOption (7, on);
     return 0;
 }
 
-int LineParseCls::Cmd_WarpEnable (bool on)
+int LineExecCls::Cmd_WarpEnable (bool on)
 {
     modalState->warpOn = on;
     RecomputeWorkPosition();
@@ -569,14 +577,14 @@ int LineParseCls::Cmd_WarpEnable (bool on)
     return 0;
 }
 
-int LineParseCls::Cmd_SwapEnable (bool on)
+int LineExecCls::Cmd_SwapEnable (bool on)
 {
     modalState->axisSwapOn = on;
     QueueOption (9, on);
     return 0;
 }
 
-int LineParseCls::ExecBlending()
+int LineExecCls::ExecBlending()
 {
     int& code = words.gCodes[GroupBlending];
     switch (code)
@@ -594,7 +602,7 @@ int LineParseCls::ExecBlending()
     return 0;
 }
 
-int LineParseCls::Cmd_MotionMode (int mode, double tolerance)
+int LineExecCls::Cmd_MotionMode (int mode, double tolerance)
 {
     modalState->blendMode = mode;
     modalState->blendTolerance = std::isfinite (tolerance) && tolerance > 0.0 ? tolerance : 0.0;
@@ -602,7 +610,7 @@ int LineParseCls::Cmd_MotionMode (int mode, double tolerance)
     return 0;
 }
 
-void LineParseCls::QueueMotionMode (bool blend, double tolerance)
+void LineExecCls::QueueMotionMode (bool blend, double tolerance)
 {
     if (commandConsumer == nullptr)
         return;

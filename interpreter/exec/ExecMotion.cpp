@@ -1,6 +1,6 @@
 #include "interpreter/exec/ArcCentre.h"
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/exec/MoveGeometry.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/state/TransformStep.h"
@@ -14,7 +14,7 @@ static constexpr double maxWarpPieces = 100000.0;
 static constexpr double radiusStep = 0.5; // between two speeds of the spindle at constant surface speed
 static constexpr double maxRadiusSteps = 10000.0;
 
-int LineParseCls::ExecMotion()
+int LineExecCls::ExecMotion()
 {
     int& code = words.gCodes[GroupMotion];
     if (code != 800)
@@ -50,7 +50,7 @@ int LineParseCls::ExecMotion()
 }
 
 /** The axis words beside G43 are a rapid move of this line; the lines that follow go on with the motion before it. */
-int LineParseCls::ExecToolOffsetRapid()
+int LineExecCls::ExecToolOffsetRapid()
 {
     const int modalMotion = modalState->motionMode;
     words.gCodes[GroupMotion] = 0;
@@ -61,13 +61,13 @@ int LineParseCls::ExecToolOffsetRapid()
     return 0;
 }
 
-bool LineParseCls::IsCycleCode (int motion)
+bool LineExecCls::IsCycleCode (int motion)
 {
     return motion == 120 || motion == 130 || (motion >= 720 && motion <= 790) || (motion >= 810 && motion <= 890);
 }
 
 /** The motion is done: its code becomes the modal one, its words are used up. */
-void LineParseCls::FinishMotion (const char* usedLetters)
+void LineExecCls::FinishMotion (const char* usedLetters)
 {
     int& code = words.gCodes[GroupMotion];
     modalState->motionMode = code;
@@ -75,7 +75,7 @@ void LineParseCls::FinishMotion (const char* usedLetters)
     code = -1;
 }
 
-bool LineParseCls::TakeMachineCoords()
+bool LineExecCls::TakeMachineCoords()
 {
     const bool machineCoords = words.gCodes[GroupNonModal] == 530;
     if (machineCoords)
@@ -84,7 +84,7 @@ bool LineParseCls::TakeMachineCoords()
 }
 
 /** Where the axis and polar words of the line lead. */
-int LineParseCls::FindLineEnd (bool machineCoords, MoveEnd& end)
+int LineExecCls::FindLineEnd (bool machineCoords, MoveEnd& end)
 {
     const double angleWord = words.PolarAngle.present ? words.PolarAngle.value : unset;
     const double distanceWord = words.PolarDist.present ? words.PolarDist.value : unset;
@@ -102,7 +102,7 @@ int LineParseCls::FindLineEnd (bool machineCoords, MoveEnd& end)
 
 // ---- G0, G1 ----
 
-int LineParseCls::ExecStraight()
+int LineExecCls::ExecStraight()
 {
     CountMachineCommand();
     const bool machineCoords = TakeMachineCoords();
@@ -118,8 +118,8 @@ int LineParseCls::ExecStraight()
     return 0;
 }
 
-int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const POSITION& end, double inverseTimeFactor,
-                           bool spindleSynchronised)
+int LineExecCls::SetMove (MotionCmd::Data& record, const POSITION& start, const POSITION& end, double inverseTimeFactor,
+                          bool spindleSynchronised)
 {
     MotionCmd::MoveData& move = record.move;
     start.ToArray (move.startPosition);
@@ -178,8 +178,8 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
     return 0;
 }
 
-int LineParseCls::QueueStraight (const char* method, int type, const POSITION& start, const POSITION& end,
-                                 double inverseTimeFactor)
+int LineExecCls::QueueStraight (const char* method, int type, const POSITION& start, const POSITION& end,
+                                double inverseTimeFactor)
 {
     CmdQueueCls::Record record = MakeRecord (type);
     record->move.moveNumber = moveCounter;
@@ -189,7 +189,7 @@ int LineParseCls::QueueStraight (const char* method, int type, const POSITION& s
     return 0;
 }
 
-LineParseCls::PiecesOfMove::PiecesOfMove (LineParseCls& lineParser) : parser (lineParser)
+LineExecCls::PiecesOfMove::PiecesOfMove (LineExecCls& lineParser) : parser (lineParser)
 {
     if (parser.piecesDepth++ != 0)
         return;
@@ -198,7 +198,7 @@ LineParseCls::PiecesOfMove::PiecesOfMove (LineParseCls& lineParser) : parser (li
     parser.cmdQueue.GetCompensation().JoinMoves (true);
 }
 
-LineParseCls::PiecesOfMove::~PiecesOfMove()
+LineExecCls::PiecesOfMove::~PiecesOfMove()
 {
     if (--parser.piecesDepth != 0)
         return;
@@ -207,8 +207,8 @@ LineParseCls::PiecesOfMove::~PiecesOfMove()
         parser.QueueMotionMode (false, 0.0);
 }
 
-int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSITION& workEnd, const POSITION& machineEnd,
-                                      double inverseTimeFactor)
+int LineExecCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSITION& workEnd, const POSITION& machineEnd,
+                                     double inverseTimeFactor)
 {
     const MotionCmd::Type type = rapid ? MotionCmd::MoveTraverse : MotionCmd::MoveLine;
     const POSITION& start = modalState->machinePosition;
@@ -276,7 +276,7 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
 
 // ---- G28, G30 ----
 
-int LineParseCls::ExecReference()
+int LineExecCls::ExecReference()
 {
     const bool first = words.gCodes[GroupMotion] == 280;
     if (RefuseWithToolComp (first ? "G28" : "G30") != 0)
@@ -303,7 +303,7 @@ int LineParseCls::ExecReference()
 
 // ---- G31, G38.x ----
 
-int LineParseCls::ExecProbe()
+int LineExecCls::ExecProbe()
 {
     const int code = words.gCodes[GroupMotion], probeMode = code == 310 ? 2 : code - 380;
     if (RefuseWithToolComp (code == 310 ? "G31" : ("G38." + std::to_string (probeMode)).c_str()) != 0)
@@ -340,7 +340,7 @@ int LineParseCls::ExecProbe()
 }
 
 /** The interpreter's position stays at the start: the machine tells where the probe has tripped. */
-int LineParseCls::Cmd_MotionProbe (bool machineCoords, const POSITION&, const POSITION& machineEnd, int probeMode)
+int LineExecCls::Cmd_MotionProbe (bool machineCoords, const POSITION&, const POSITION& machineEnd, int probeMode)
 {
     if (commandConsumer != nullptr)
     {
@@ -369,7 +369,7 @@ int LineParseCls::Cmd_MotionProbe (bool machineCoords, const POSITION&, const PO
 
 // ---- G32, G33, G33.1 ----
 
-int LineParseCls::ExecSynchronised()
+int LineExecCls::ExecSynchronised()
 {
     const int code = words.gCodes[GroupMotion];
     CountMachineCommand();
@@ -402,8 +402,8 @@ int LineParseCls::ExecSynchronised()
     return 0;
 }
 
-int LineParseCls::Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, const POSITION& machineEnd, bool tapping,
-                                  int value, double pitch)
+int LineExecCls::Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, const POSITION& machineEnd, bool tapping, int value,
+                                 double pitch)
 {
     POSITION end;
     ApplyTransform (machineCoords, machineEnd, end);

@@ -1,6 +1,6 @@
 #include "core/Live.h"
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/state/WorkFrame.h"
 #include "settings/Settings.h"
@@ -13,7 +13,7 @@ static constexpr const char* planeNames[] = {"Plane XY", "Plane YZ", "Plane ZX"}
 
 // ---- Plane and tool ----
 
-int LineParseCls::Set_Plane (int plane)
+int LineExecCls::Set_Plane (int plane)
 {
     if (modalState->toolCompMode != 0 && plane != PlaneXY)
         return Fail ("Set_Plane", "Tool compensation can not be used with %s", planeNames[plane]);
@@ -24,7 +24,7 @@ int LineParseCls::Set_Plane (int plane)
     return 0;
 }
 
-int LineParseCls::Cmd_ToolCompensation (int mode, double diameter)
+int LineExecCls::Cmd_ToolCompensation (int mode, double diameter)
 {
     if (modalState->plane != PlaneXY)
         return Fail ("Cmd_ToolCompensation", "Tool compensation can not be used with %s", planeNames[modalState->plane]);
@@ -54,20 +54,20 @@ int LineParseCls::Cmd_ToolCompensation (int mode, double diameter)
 }
 
 /** Moves wait for the next corner of their contour, so nothing may ask the machine meanwhile or send it elsewhere. */
-int LineParseCls::RefuseWithToolComp (const char* code)
+int LineExecCls::RefuseWithToolComp (const char* code)
 {
     return modalState->toolCompMode == 0 ? 0 : Fail ("ExecCode", "Tool compensation can not be used with %s", code);
 }
 
 /** What lies left of the programmed path is then on the right of the machine's. */
-bool LineParseCls::IsMirrored() const
+bool LineExecCls::IsMirrored() const
 {
     const auto place = [this] (double x, double y) { return modalState->ToMachine (POSITION (VECTOR (x, y, 0.0))); };
     const POSITION origin = place (0.0, 0.0), x = place (1.0, 0.0) - origin, y = place (0.0, 1.0) - origin;
     return x.X * y.Y < x.Y * y.X;
 }
 
-int LineParseCls::ExecToolComp()
+int LineExecCls::ExecToolComp()
 {
     int& code = words.gCodes[GroupToolComp];
     if (code < 0)
@@ -103,7 +103,7 @@ int LineParseCls::ExecToolComp()
     return 0;
 }
 
-int LineParseCls::Set_ToolOffsetEnabled (bool on)
+int LineExecCls::Set_ToolOffsetEnabled (bool on)
 {
     if (modalState->toolOffsetOn != on)
     {
@@ -113,7 +113,7 @@ int LineParseCls::Set_ToolOffsetEnabled (bool on)
     return 0;
 }
 
-int LineParseCls::Set_ToolOffset (const POSITION& offsets)
+int LineExecCls::Set_ToolOffset (const POSITION& offsets)
 {
     if (! IsToolOffsetFrozen())
     {
@@ -127,7 +127,7 @@ int LineParseCls::Set_ToolOffset (const POSITION& offsets)
     Notes the first line that uses a tool without a length, because the tool would go too deep. An operator who measures no tool
     at all needs no lengths.
 */
-void LineParseCls::NoteUnknownLength (int tool)
+void LineExecCls::NoteUnknownLength (int tool)
 {
     const bool measured = modalState->IsMeasuredByChange (tool);
     const bool comesWithChange =
@@ -142,7 +142,7 @@ void LineParseCls::NoteUnknownLength (int tool)
             unknownLengthLine = mainLine;
 }
 
-int LineParseCls::ExecToolOffset()
+int LineExecCls::ExecToolOffset()
 {
     int& code = words.gCodes[GroupToolOffset];
     if (code < 0)
@@ -198,7 +198,7 @@ int LineParseCls::ExecToolOffset()
 
 // ---- Offsets between program and machine ----
 
-int LineParseCls::Set_WorkOffset (const POSITION& values)
+int LineExecCls::Set_WorkOffset (const POSITION& values)
 {
     const POSITION before = modalState->workOffset.ValidOrZero();
     modalState->workOffset.SetValid (values);
@@ -209,7 +209,7 @@ int LineParseCls::Set_WorkOffset (const POSITION& values)
 }
 
 /** The current position then reads the given values, and on the other axes what it reads now. */
-int LineParseCls::Set_WorkOffsetFromPosition (const POSITION& values)
+int LineExecCls::Set_WorkOffsetFromPosition (const POSITION& values)
 {
     if (SkipsZero (values))
         return SkipZero (values, modalState->coordSys);
@@ -221,14 +221,14 @@ int LineParseCls::Set_WorkOffsetFromPosition (const POSITION& values)
     return Set_WorkOffset (modalState->workOffset.ValidOrZero() + offsetChange (from, to, values));
 }
 
-int LineParseCls::Set_AxisOffset (const POSITION& values)
+int LineExecCls::Set_AxisOffset (const POSITION& values)
 {
     modalState->axisOffset.SetValid (values);
     RecomputeWorkPosition();
     return 0;
 }
 
-int LineParseCls::ExecWorkOffset()
+int LineExecCls::ExecWorkOffset()
 {
     int& code = words.gCodes[GroupWorkOffset];
     if (code < 0)
@@ -260,7 +260,7 @@ int LineParseCls::ExecWorkOffset()
     return 0;
 }
 
-int LineParseCls::ExecAxisOffset()
+int LineExecCls::ExecAxisOffset()
 {
     int& code = words.gCodes[GroupAxisOffset];
     if (code < 0)
@@ -281,7 +281,7 @@ int LineParseCls::ExecAxisOffset()
 
 // ---- Scaling and rotation ----
 
-int LineParseCls::Set_AxisScaleXYZ (const VECTOR& centre, const VECTOR& factors)
+int LineExecCls::Set_AxisScaleXYZ (const VECTOR& centre, const VECTOR& factors)
 {
     modalState->scaleCentreXYZ = centre;
     modalState->scaleXYZ = factors;
@@ -289,7 +289,7 @@ int LineParseCls::Set_AxisScaleXYZ (const VECTOR& centre, const VECTOR& factors)
     return modalState->toolCompMode == 0 ? 0 : Cmd_ToolCompensation (modalState->toolCompMode, modalState->toolCompDiameter);
 }
 
-int LineParseCls::Set_AxisScaleUVW (const VECTOR& centre, const VECTOR& factors)
+int LineExecCls::Set_AxisScaleUVW (const VECTOR& centre, const VECTOR& factors)
 {
     modalState->scaleCentreUVW = centre;
     modalState->scaleUVW = factors;
@@ -297,7 +297,7 @@ int LineParseCls::Set_AxisScaleUVW (const VECTOR& centre, const VECTOR& factors)
     return 0;
 }
 
-int LineParseCls::Set_AxisRotationXYZ (const VECTOR& centre, double angle)
+int LineExecCls::Set_AxisRotationXYZ (const VECTOR& centre, double angle)
 {
     modalState->rotationCentreXYZ = centre;
     modalState->rotationAngleXYZ = angle;
@@ -305,7 +305,7 @@ int LineParseCls::Set_AxisRotationXYZ (const VECTOR& centre, double angle)
     return 0;
 }
 
-int LineParseCls::Set_AxisRotationUVW (const VECTOR& centre, double angle)
+int LineExecCls::Set_AxisRotationUVW (const VECTOR& centre, double angle)
 {
     modalState->rotationCentreUVW = centre;
     modalState->rotationAngleUVW = angle;
@@ -318,7 +318,7 @@ static VECTOR WordVector (const LineWord& x, const LineWord& y, const LineWord& 
     return {x.present ? x.value : absent, y.present ? y.value : absent, z.present ? z.value : absent};
 }
 
-int LineParseCls::ExecScale()
+int LineExecCls::ExecScale()
 {
     int& code = words.gCodes[GroupScale];
     if (code < 0)
@@ -360,7 +360,7 @@ int LineParseCls::ExecScale()
     return 0;
 }
 
-int LineParseCls::ExecRotation()
+int LineExecCls::ExecRotation()
 {
     int& code = words.gCodes[GroupRotation];
     if (code < 0)
@@ -393,7 +393,7 @@ int LineParseCls::ExecRotation()
 
 // ---- Coordinate systems ----
 
-int LineParseCls::Set_CoordinateSystemSelected (unsigned number)
+int LineExecCls::Set_CoordinateSystemSelected (unsigned number)
 {
     if (number < 1 || number > 999)
         return Fail ("Set_CoordinateSystemSelected", "Coordinate system number is not valid");
@@ -406,7 +406,7 @@ int LineParseCls::Set_CoordinateSystemSelected (unsigned number)
     return 0;
 }
 
-int LineParseCls::ExecCoordSystem()
+int LineExecCls::ExecCoordSystem()
 {
     int& code = words.gCodes[GroupCoordSystem];
     if (code < 0)
@@ -440,6 +440,34 @@ int LineParseCls::ExecCoordSystem()
         words.P.present = false;
     code = -1;
     return 0;
+}
+
+// ---- Zeros that skipped lines set ----
+
+/** The program was broken off when it ran last. A reload of its file is still the same program. */
+bool LineExecCls::IsBrokenRun() const
+{
+    return brokenRun.begun != nullptr && program != nullptr && program->GetName() == brokenRun.program;
+}
+
+/*
+    Skipped lines may set a zero from the tool's place. The run that was broken off has done that already, so the zero that the
+    display shows holds, and the tool has stood where the line says. After a move the tool's place isn't known, because the move
+    went by another zero.
+*/
+bool LineExecCls::SkipsZero (const POSITION& values) const
+{
+    return ! live && values.HasAnyValid() && (IsBrokenRun() || modalState->motionLineCount > 0);
+}
+
+int LineExecCls::SkipZero (const POSITION& values, int coordSys)
+{
+    if (modalState->motionLineCount > 0)
+        return Fail ("SkipZero", "The zero that line %d sets from the tool's place can not be skipped", mainLine + 1);
+    const int shown = modalState->coordSys;
+    Set_CoordinateSystemSelected ((unsigned) coordSys);
+    modalState->machinePosition = modalState->ToMachine (POSITION (modalState->workPosition).SetValid (values));
+    return Set_CoordinateSystemSelected ((unsigned) shown);
 }
 
 } // namespace Interpreter

@@ -1,5 +1,5 @@
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/parser/CodeTables.h"
 #include "settings/Settings.h"
 
@@ -12,7 +12,7 @@ static constexpr const char* togetherMessage = "Words '%s' and '%s' can not be u
 static constexpr const char* missingMessage = "Command '%s' without required '%s' word";
 static constexpr const char* uselessMessage = "Word '%s' without command that uses it";
 
-int LineParseCls::ExecInOut()
+int LineExecCls::ExecInOut()
 {
     int& code = words.mCodes[MGroupInOut];
     if (code < 0)
@@ -42,7 +42,7 @@ int LineParseCls::ExecInOut()
     return 0;
 }
 
-int LineParseCls::ExecPWM()
+int LineExecCls::ExecPWM()
 {
     const int pin = ToInteger (words.P.value);
     if (words.R.present)
@@ -58,7 +58,7 @@ int LineParseCls::ExecPWM()
     return Cmd_OutputPWM (pin, words.Q.value, words.E.present ? words.E.value : 50.0);
 }
 
-int LineParseCls::RefuseWords (const char* first, const char* letters)
+int LineExecCls::RefuseWords (const char* first, const char* letters)
 {
     for (; *letters != 0; ++letters)
         if (words.Find (*letters)->present)
@@ -66,7 +66,7 @@ int LineParseCls::RefuseWords (const char* first, const char* letters)
     return 0;
 }
 
-int LineParseCls::ExecSPI()
+int LineExecCls::ExecSPI()
 {
     const int channel = ToInteger (words.H.value), q = ToInteger (words.Q.value), e = ToInteger (words.E.value);
     if (words.L.present && std::abs (words.L.value) < 1e-13)
@@ -96,7 +96,7 @@ int LineParseCls::ExecSPI()
 }
 
 /** M65 and M66 differ in what H means: the serial channel, or the address of the I2C device. */
-int LineParseCls::ExecSerialOrI2C (int code)
+int LineExecCls::ExecSerialOrI2C (int code)
 {
     const bool serial = code == 65;
     const int target = words.H.present ? ToInteger (words.H.value) : serial ? 1 : 0;
@@ -122,28 +122,28 @@ int LineParseCls::ExecSerialOrI2C (int code)
                   : Cmd_OutputI2Cparam (target, first, count, replyParam, replyCount);
 }
 
-int LineParseCls::Cmd_MotorsEnable (bool on)
+int LineExecCls::Cmd_MotorsEnable (bool on)
 {
     QueueSwitch (MotionCmd::MotorsEnable, on);
     modalState->motorsEnabled = on;
     return 0;
 }
 
-int LineParseCls::Cmd_LimitsHardEnable (bool on)
+int LineExecCls::Cmd_LimitsHardEnable (bool on)
 {
     QueueSwitch (MotionCmd::LimitsHardEnable, on);
     modalState->hardLimitsEnabled = on;
     return 0;
 }
 
-int LineParseCls::Cmd_LimitsSoftEnable (bool on)
+int LineExecCls::Cmd_LimitsSoftEnable (bool on)
 {
     QueueSwitch (MotionCmd::LimitsSoftEnable, on);
     modalState->softLimitsEnabled = on;
     return 0;
 }
 
-int LineParseCls::Cmd_WaitForInput (int input)
+int LineExecCls::Cmd_WaitForInput (int input)
 {
     if (input < 1 || input > 8)
         return Fail ("Cmd_WaitForInput", rangeMessage, "P", 1, 8);
@@ -156,7 +156,7 @@ int LineParseCls::Cmd_WaitForInput (int input)
     return 0;
 }
 
-int LineParseCls::Cmd_Output (int pin, int value)
+int LineExecCls::Cmd_Output (int pin, int value)
 {
     if (pin < 0 || pin > 32)
         return Fail ("Cmd_Output", rangeMessage, "P", 1, 32);
@@ -183,7 +183,7 @@ int LineParseCls::Cmd_Output (int pin, int value)
     return 0;
 }
 
-int LineParseCls::Cmd_OutputPWM (int pin, double frequency, double duty)
+int LineExecCls::Cmd_OutputPWM (int pin, double frequency, double duty)
 {
     if (pin < 1 || pin > 32)
         return Fail ("Cmd_OutputPWM", rangeMessage, "P", 1, 32);
@@ -201,7 +201,7 @@ int LineParseCls::Cmd_OutputPWM (int pin, double frequency, double duty)
 }
 
 /** The pulse of an RC servo: 50 Hz, between its widths at the lowest and the highest speed. */
-int LineParseCls::Cmd_OutputPWMRC (int pin, double r)
+int LineExecCls::Cmd_OutputPWMRC (int pin, double r)
 {
     const SettingsStruct& settings = services.GetSettings();
     const double lowest = settings.spindleRCLo, highest = settings.spindleRCHi;
@@ -210,7 +210,7 @@ int LineParseCls::Cmd_OutputPWMRC (int pin, double r)
 
 // ---- SPI, serial port and I2C ----
 
-int LineParseCls::QueueBus (int type, int channel, int address, const std::vector<uint8_t>& data, int replyParam, int replyCount)
+int LineExecCls::QueueBus (int type, int channel, int address, const std::vector<uint8_t>& data, int replyParam, int replyCount)
 {
     if (replyCount != 0 && RefuseWithToolComp (("M" + std::to_string (words.mCodes[MGroupInOut])).c_str()) != 0)
         return 1;
@@ -228,7 +228,7 @@ int LineParseCls::QueueBus (int type, int channel, int address, const std::vecto
 }
 
 /** One byte from each of the numbered parameters, after as many zeros as fill the length. */
-std::vector<uint8_t> LineParseCls::BytesFromParameters (int first, int count, int length) const
+std::vector<uint8_t> LineExecCls::BytesFromParameters (int first, int count, int length) const
 {
     std::vector<uint8_t> data ((size_t) length, 0);
     for (int i = 0; i < count; ++i)
@@ -255,14 +255,14 @@ static int BytesNeeded (unsigned value)
     return value <= 0xff ? 1 : value <= 0xffff ? 2 : value <= 0xffffff ? 3 : 4;
 }
 
-int LineParseCls::CheckDataSize (const char* method, int length, int count, int replyCount)
+int LineExecCls::CheckDataSize (const char* method, int length, int count, int replyCount)
 {
     if (count < 0 || replyCount < 0 || length > maxData || count > maxData || replyCount > maxData)
         return Fail (method, "Maximum data size is 480");
     return 0;
 }
 
-int LineParseCls::Cmd_OutputSPI (int channel, unsigned value, int length)
+int LineExecCls::Cmd_OutputSPI (int channel, unsigned value, int length)
 {
     if (channel < 1 || channel > 2)
         return Fail ("Cmd_OutputSPI", rangeMessage, "H", 1, 2);
@@ -276,7 +276,7 @@ int LineParseCls::Cmd_OutputSPI (int channel, unsigned value, int length)
     return QueueBus (MotionCmd::ExtOut, channel, 0, data, 0, 0);
 }
 
-int LineParseCls::Cmd_OutputSPIpin (int channel, int pin, bool on, int length)
+int LineExecCls::Cmd_OutputSPIpin (int channel, int pin, bool on, int length)
 {
     if (channel < 1 || channel > 2)
         return Fail ("Cmd_OutputSPIpin", rangeMessage, "H", 1, 2);
@@ -285,7 +285,7 @@ int LineParseCls::Cmd_OutputSPIpin (int channel, int pin, bool on, int length)
     return QueueBus (MotionCmd::ExtOut, channel, pin, LowBytes (on ? 1 : 0, std::max (length, 1)), 0, 0);
 }
 
-int LineParseCls::Cmd_OutputSPIparam (int channel, int firstParam, int count, int replyParam, int replyCount, int length)
+int LineExecCls::Cmd_OutputSPIparam (int channel, int firstParam, int count, int replyParam, int replyCount, int length)
 {
     if (channel < 1 || channel > 2)
         return Fail ("Cmd_OutputSPIparam", rangeMessage, "H", 1, 2);
@@ -299,14 +299,14 @@ int LineParseCls::Cmd_OutputSPIparam (int channel, int firstParam, int count, in
     return QueueBus (MotionCmd::ExtOut, channel, 0, BytesFromParameters (firstParam, count, length), replyParam, replyCount);
 }
 
-int LineParseCls::Cmd_OutputSerial (int channel, unsigned value)
+int LineExecCls::Cmd_OutputSerial (int channel, unsigned value)
 {
     if (channel < 0 || channel > 1)
         return Fail ("Cmd_OutputSerial", rangeMessage, "H", 0, 1);
     return QueueBus (MotionCmd::Serial, channel, 0, LowBytes (value, BytesNeeded (value)), 0, 0);
 }
 
-int LineParseCls::Cmd_OutputSerialparam (int channel, int firstParam, int count, int replyParam, int replyCount)
+int LineExecCls::Cmd_OutputSerialparam (int channel, int firstParam, int count, int replyParam, int replyCount)
 {
     if (channel < 0 || channel > 1)
         return Fail ("Cmd_OutputSerialparam", rangeMessage, "H", 0, 1);
@@ -315,12 +315,12 @@ int LineParseCls::Cmd_OutputSerialparam (int channel, int firstParam, int count,
     return QueueBus (MotionCmd::Serial, channel, 0, BytesFromParameters (firstParam, count, count), replyParam, replyCount);
 }
 
-int LineParseCls::Cmd_OutputI2C (int address, unsigned value)
+int LineExecCls::Cmd_OutputI2C (int address, unsigned value)
 {
     return QueueBus (MotionCmd::I2C, 0, address, LowBytes (value, BytesNeeded (value)), 0, 0);
 }
 
-int LineParseCls::Cmd_OutputI2Cparam (int address, int firstParam, int count, int replyParam, int replyCount)
+int LineExecCls::Cmd_OutputI2Cparam (int address, int firstParam, int count, int replyParam, int replyCount)
 {
     if (CheckDataSize ("Cmd_OutputI2Cparam", count, count, replyCount) != 0)
         return 1;

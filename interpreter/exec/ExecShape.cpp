@@ -1,5 +1,5 @@
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/parser/CodeTables.h"
 
 // Shapes are polylines that a program records, or makes of a text, and runs as moves.
@@ -10,7 +10,7 @@ namespace Interpreter
 static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 static constexpr double defaultTextSize = 10.0;
 
-int LineParseCls::ExecShape()
+int LineExecCls::ExecShape()
 {
     CountMachineCommand();
     Kestrovan::PolyList& shapes = modalState->shapes;
@@ -49,7 +49,7 @@ int LineParseCls::ExecShape()
 }
 
 /** A rapid move to the beginning of each shape, then along it. The list is locked. */
-int LineParseCls::RunShapes (bool machineCoords, const POSITION& offset)
+int LineExecCls::RunShapes (bool machineCoords, const POSITION& offset)
 {
     const Kestrovan::PolyList& shapes = modalState->shapes;
     double length = 0.0;
@@ -86,7 +86,7 @@ int LineParseCls::RunShapes (bool machineCoords, const POSITION& offset)
 }
 
 /** The text and the name of its font stand in numbered parameters. */
-int LineParseCls::AddTextShapes()
+int LineExecCls::AddTextShapes()
 {
     const auto textOf = [this] (const LineWord& word)
     {

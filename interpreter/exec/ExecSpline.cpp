@@ -1,5 +1,5 @@
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/parser/CodeTables.h"
 
 // Curves through control points: G5 and G5.1 on one line, G5.2 point by point until G5.3.
@@ -17,7 +17,7 @@ static std::string LetterInPlane (const char* letters, int plane, int index)
     return std::string (1, letters[(plane + index) % 3]);
 }
 
-int LineParseCls::ExecSpline()
+int LineExecCls::ExecSpline()
 {
     const int code = words.gCodes[GroupMotion];
     if (code != 52)
@@ -68,7 +68,7 @@ int LineParseCls::ExecSpline()
     The way from an end of the curve to its control point, in the plane's order. The first one of G5 may be left out: the
     curve then goes on smoothly from the one before.
 */
-int LineParseCls::ReadSplineOffset (const char* letters, VECTOR& offset)
+int LineExecCls::ReadSplineOffset (const char* letters, VECTOR& offset)
 {
     const int plane = modalState->plane;
     const auto word = [&] (int index) -> const LineWord& { return *words.Find (letters[(plane + index) % 3]); };
@@ -90,7 +90,7 @@ int LineParseCls::ReadSplineOffset (const char* letters, VECTOR& offset)
 }
 
 /** G5.2. The first line of a block also adds the point where the tool stands. */
-int LineParseCls::AddSplinePoint (bool machineCoords, const VECTOR& start, const VECTOR& end, const VECTOR& given)
+int LineExecCls::AddSplinePoint (bool machineCoords, const VECTOR& start, const VECTOR& end, const VECTOR& given)
 {
     const int plane = modalState->plane;
     const bool hasFirst = std::isfinite (given.X), hasSecond = std::isfinite (given.Y), hasPoint = hasFirst && hasSecond;
@@ -130,7 +130,7 @@ int LineParseCls::AddSplinePoint (bool machineCoords, const VECTOR& start, const
     return 0;
 }
 
-int LineParseCls::EndSplineBlock()
+int LineExecCls::EndSplineBlock()
 {
     if (modalState->motionMode != 52)
         return Fail ("ExecCode", "Cannot use G5.3 without G5.2 first");
@@ -145,7 +145,7 @@ int LineParseCls::EndSplineBlock()
 }
 
 /** The curve as arcs and straight moves. */
-int LineParseCls::GenSplineCode()
+int LineExecCls::GenSplineCode()
 {
     std::vector<std::unique_ptr<Kestrovan::Vertex>> pieces;
     if (! spline.ToVertices (spline.GetSegmentCount (4, 1.0, 25.0), pieces, splineEnd.Z))

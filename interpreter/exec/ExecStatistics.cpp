@@ -1,4 +1,4 @@
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/exec/MoveGeometry.h"
 #include "settings/Settings.h"
 
@@ -18,7 +18,7 @@ static double LowestLimit (double pathLimit, const double* axisLimits, const uin
 }
 
 /** Two estimates: with blended corners, and with a stop at every corner. */
-void LineParseCls::AddMoveTime (const MotionCmd::MoveData& move, double length)
+void LineExecCls::AddMoveTime (const MotionCmd::MoveData& move, double length)
 {
     const SettingsStruct& settings = services.GetSettings();
     const double speed = move.speed;
@@ -87,7 +87,7 @@ static void ForArcExtremes (const MotionCmd::MoveData& move, Add add)
     }
 }
 
-void LineParseCls::UpdateStatistics (const MotionCmd::Data* record)
+void LineExecCls::UpdateStatistics (const MotionCmd::Data* record)
 {
     if ((positionConsumer == nullptr && ! options.collectStatistics) || record == nullptr || ! record->IsMove() ||
         record->move.probeMode > 0)
@@ -135,6 +135,32 @@ void LineParseCls::UpdateStatistics (const MotionCmd::Data* record)
                                 cut.Add (axis, value);
                         });
     statLastType = record->type;
+}
+
+void LineExecCls::BeginStatistics()
+{
+    for (auto* minimum : {&statExtentMin, &statRapidMin, &statFeedMin, &statCutMin})
+        minimum->SetHighest();
+    for (auto* maximum : {&statExtentMax, &statRapidMax, &statFeedMax, &statCutMax})
+        maximum->SetLowest();
+    progFeedMin = progFeedMax = realModalState->feedPerMinute;
+    progSpindleMin = progSpindleMax = realModalState->spindleSpeed;
+}
+
+// An axis that never moved has the place where it stands as its extent.
+void LineExecCls::FinishStatistics (bool keep)
+{
+    if (! keep || modalState == nullptr)
+    {
+        static_cast<RunStatistics&> (*this) = RunStatistics();
+        return;
+    }
+    const auto& place = modalState->machinePosition;
+    for (auto [minimum, maximum] : {std::pair (&statExtentMin, &statExtentMax), std::pair (&statRapidMin, &statRapidMax),
+                                    std::pair (&statFeedMin, &statFeedMax), std::pair (&statCutMin, &statCutMax)})
+        for (int axis = 0; axis < axisCount; axis++)
+            if (minimum->values[axis] > maximum->values[axis])
+                minimum->values[axis] = maximum->values[axis] = place.values[axis];
 }
 
 } // namespace Interpreter

@@ -1,5 +1,5 @@
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/state/TransformStep.h"
 #include "interpreter/state/WorkFrame.h"
@@ -11,7 +11,7 @@ namespace Interpreter
 static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 
 /** H names an axis by its number and E gives its value, as if the axis word had been written. */
-int LineParseCls::UseAxisByIndex()
+int LineExecCls::UseAxisByIndex()
 {
     if (! words.H.present)
         return 0;
@@ -27,12 +27,12 @@ int LineParseCls::UseAxisByIndex()
 }
 
 /** The axis words in millimetres and degrees, unset where not written. */
-POSITION LineParseCls::AxisWordsInMM() const
+POSITION LineExecCls::AxisWordsInMM() const
 {
     return modalState->PositionToMM (AxisWordsPosition (unset));
 }
 
-std::string LineParseCls::FirstCommentExpanded() const
+std::string LineExecCls::FirstCommentExpanded() const
 {
     std::string comment;
     if (bracketComments.GetCount() > 0)
@@ -43,7 +43,7 @@ std::string LineParseCls::FirstCommentExpanded() const
     return comment;
 }
 
-int LineParseCls::ExecTables()
+int LineExecCls::ExecTables()
 {
     int& code = words.gCodes[GroupNonModal];
     if (code == 281 || code == 301)
@@ -62,7 +62,7 @@ int LineParseCls::ExecTables()
     return 0;
 }
 
-int LineParseCls::ExecG10()
+int LineExecCls::ExecG10()
 {
     static const char* const together = "Words '%s' and '%s' can not be used at same time";
     static const char* const missing = "Command '%s' without required '%s' word";
@@ -89,7 +89,7 @@ int LineParseCls::ExecG10()
                 return Fail ("ExecCode", "Tool number is not valid");
 
             const double diameter = words.D.present ? words.D.value : words.R.present ? 2.0 * words.R.value : unset;
-            const auto write = kind == 1 ? &LineParseCls::Set_ToolTableEntry : &LineParseCls::Set_ToolTableEntryFromPosition;
+            const auto write = kind == 1 ? &LineExecCls::Set_ToolTableEntry : &LineExecCls::Set_ToolTableEntryFromPosition;
             return (this->*write) (tool, values, FirstCommentExpanded(), modalState->UnitToMM (diameter));
         }
         case 2:
@@ -105,7 +105,7 @@ int LineParseCls::ExecG10()
                 return Fail ("ExecCode", "Invalid number %s", "R");
 
             const auto write =
-                kind == 2 ? &LineParseCls::Set_CoordinateSystemEntry : &LineParseCls::Set_CoordinateSystemEntryFromPosition;
+                kind == 2 ? &LineExecCls::Set_CoordinateSystemEntry : &LineExecCls::Set_CoordinateSystemEntryFromPosition;
             return (this->*write) (number, values, words.R.present ? words.R.value : unset);
         }
         case 9:
@@ -118,7 +118,7 @@ int LineParseCls::ExecG10()
     }
 }
 
-int LineParseCls::ExecG10Transformation()
+int LineExecCls::ExecG10Transformation()
 {
     for (const char* letter = "XYZABCIJK"; *letter != 0; ++letter)
         if (! words.Find (*letter)->present)
@@ -135,8 +135,8 @@ int LineParseCls::ExecG10Transformation()
     return result != 0 ? Trace ("ExecCode") : 0;
 }
 
-int LineParseCls::Set_Transformation (double x, double y, double z, double a, double b, double c, double u, double v, double w,
-                                      double i, double j, double k)
+int LineExecCls::Set_Transformation (double x, double y, double z, double a, double b, double c, double u, double v, double w,
+                                     double i, double j, double k)
 {
     const double matrix[12] = {x, y, z, a, b, c, u, v, w, i, j, k};
     const bool finite = std::all_of (matrix, matrix + 12, [] (double value) { return std::isfinite (value); });
@@ -146,7 +146,7 @@ int LineParseCls::Set_Transformation (double x, double y, double z, double a, do
     return 0;
 }
 
-int LineParseCls::Set_HomePosition (int which, const POSITION& values)
+int LineExecCls::Set_HomePosition (int which, const POSITION& values)
 {
     POSITION& home = which == 1 ? modalState->home1 : modalState->home2;
     if (values.HasAnyValid())
@@ -156,13 +156,13 @@ int LineParseCls::Set_HomePosition (int which, const POSITION& values)
     return 0;
 }
 
-void LineParseCls::RecomputeWorkPosition()
+void LineExecCls::RecomputeWorkPosition()
 {
     modalState->workPosition = modalState->ToWork (modalState->machinePosition);
 }
 
 /** Declares where the machine is; unset axes keep their position. */
-int LineParseCls::Set_MachinePosition (const POSITION& position)
+int LineExecCls::Set_MachinePosition (const POSITION& position)
 {
     POSITION machine = position;
     machine.FillInvalid (modalState->machinePosition);
@@ -180,7 +180,7 @@ int LineParseCls::Set_MachinePosition (const POSITION& position)
 }
 
 /** G9: a position to declare, or a stop after which the position is read from the machine. */
-int LineParseCls::ExecPositionDeclaration()
+int LineExecCls::ExecPositionDeclaration()
 {
     int& code = words.gCodes[GroupNonModal];
     if (code != 90)
@@ -202,18 +202,18 @@ int LineParseCls::ExecPositionDeclaration()
 }
 
 /** Previews can be told to draw without tool lengths. */
-bool LineParseCls::IsToolOffsetFrozen() const
+bool LineExecCls::IsToolOffsetFrozen() const
 {
     return positionConsumer != nullptr && services.GetSettings().ui3DToolOff > 0;
 }
 
-int LineParseCls::Set_ToolTableEntry (int tool, const POSITION& values, const std::string& name, double diameter)
+int LineExecCls::Set_ToolTableEntry (int tool, const POSITION& values, const std::string& name, double diameter)
 {
     return WriteToolEntry (tool, values, name, diameter);
 }
 
 /** With the tool's offset in force the current position then reads the given values, and what it reads before on other axes. */
-int LineParseCls::Set_ToolTableEntryFromPosition (int tool, const POSITION& values, const std::string& name, double diameter)
+int LineExecCls::Set_ToolTableEntryFromPosition (int tool, const POSITION& values, const std::string& name, double diameter)
 {
     if (! live && values.HasAnyValid())
         return Fail ("ExecCode", "The tool length that line %d sets from the tool's place can not be skipped", mainLine + 1);
@@ -230,7 +230,7 @@ int LineParseCls::Set_ToolTableEntryFromPosition (int tool, const POSITION& valu
     return WriteToolEntry (tool, (offset + change) * sign, name, diameter);
 }
 
-int LineParseCls::WriteToolEntry (int tool, const POSITION& offsets, const std::string& name, double diameter)
+int LineExecCls::WriteToolEntry (int tool, const POSITION& offsets, const std::string& name, double diameter)
 {
     ToolTable& table = modalState->toolTable;
     modalState->KeepToolEntry (tool);
@@ -251,7 +251,7 @@ int LineParseCls::WriteToolEntry (int tool, const POSITION& offsets, const std::
     return 0;
 }
 
-int LineParseCls::Set_CoordinateSystemEntry (int number, const POSITION& values, double rotation)
+int LineExecCls::Set_CoordinateSystemEntry (int number, const POSITION& values, double rotation)
 {
     return WriteCoordSysEntry (number, values, rotation);
 }
@@ -260,7 +260,7 @@ int LineParseCls::Set_CoordinateSystemEntry (int number, const POSITION& values,
     In that system the current position then reads the given values, and on the other axes what it reads there before. Without
     values a rotation turns the system about its zero.
 */
-int LineParseCls::Set_CoordinateSystemEntryFromPosition (int number, const POSITION& values, double rotation)
+int LineExecCls::Set_CoordinateSystemEntryFromPosition (int number, const POSITION& values, double rotation)
 {
     if (SkipsZero (values))
         return SkipZero (values, number);
@@ -279,7 +279,7 @@ int LineParseCls::Set_CoordinateSystemEntryFromPosition (int number, const POSIT
     return WriteCoordSysEntry (number, frame.coordSysOffset + offsetChange (from, to, values), rotation);
 }
 
-int LineParseCls::WriteCoordSysEntry (int number, const POSITION& offsets, double rotation)
+int LineExecCls::WriteCoordSysEntry (int number, const POSITION& offsets, double rotation)
 {
     CoordSysTable& table = modalState->coordSysTable;
     modalState->KeepCoordSysEntry (number);

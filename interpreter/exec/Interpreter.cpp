@@ -39,13 +39,13 @@ void InterpreterCls::SetModalState (ModalStateCls* state, ModalStateCls* stored)
 
 void InterpreterCls::SetOptions (const InterpOptions& options)
 {
-    parser.SetOptions (options);
+    parser.options = options;
     parser.repeatCount = parser.runStartLine = parser.runEndLine = 0;
 }
 
 InterpOptions* InterpreterCls::GetOptions()
 {
-    return parser.GetOptions();
+    return &parser.options;
 }
 
 void InterpreterCls::SetStartRange (int loops, int firstLine, int lastLine)
@@ -71,12 +71,12 @@ void InterpreterCls::SetConsumers (InterpreterCmdCls* cmd, InterpreterPosCls* po
 
 void InterpreterCls::SetProgram (LineListCls* program)
 {
-    parser.SetProgram (program);
+    parser.program = program;
 }
 
 LineListCls* InterpreterCls::GetProgram()
 {
-    return parser.GetProgram();
+    return parser.program;
 }
 
 bool InterpreterCls::IsLive() const
@@ -111,7 +111,7 @@ int InterpreterCls::InitInterp (bool scanSubs, const std::map<std::string, doubl
 {
     running = false;
     ownModes.reset();
-    LineListCls* program = parser.GetProgram();
+    LineListCls* program = parser.program;
     if (program == nullptr)
         return status = InterpError;
     if (posConsumer != nullptr)
@@ -219,7 +219,7 @@ int InterpreterCls::Run (bool scanSubs)
     if (InitInterp (scanSubs, nullptr) != InterpContinue)
         return status;
 
-    const InterpOptions& options = *parser.GetOptions();
+    const InterpOptions& options = parser.options;
     const bool draw = options.drawArrows || options.drawExtraMoves;
     while (status == InterpContinue)
         status = DrawReadyRecords (ExecuteNextLine(), draw);
@@ -344,7 +344,7 @@ private:
 
 int InterpreterCls::ScanSubroutines (Kestrovan::ThreadHandler* handler)
 {
-    LineListCls* program = parser.GetProgram();
+    LineListCls* program = parser.program;
     const int lineCount = program != nullptr ? program->GetLineCount() : 0;
     if (lineCount <= 0)
         return InterpError;
@@ -364,7 +364,7 @@ int InterpreterCls::ScanSubroutines (Kestrovan::ThreadHandler* handler)
 
 int InterpreterCls::LoadPass (Kestrovan::ThreadHandler* handler, MachinePlacesCls* machinePlaces)
 {
-    LineListCls* program = parser.GetProgram();
+    LineListCls* program = parser.program;
     const int lineCount = program != nullptr ? program->GetLineCount() : 0;
     if (lineCount <= 0)
         return InterpError;

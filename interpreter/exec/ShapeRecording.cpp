@@ -1,6 +1,6 @@
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineExec.h"
 #include "interpreter/parser/CodeTables.h"
 
 // A program called by G6.2 draws shapes: its moves become vertices and the machine's own state stays as it is.
@@ -48,7 +48,7 @@ constexpr ShapeModeCode modeCodes[] = {
 
 } // namespace
 
-int LineParseCls::RedirectCmds()
+int LineExecCls::RedirectCmds()
 {
     for (const ShapeModeCode& row : modeCodes)
         if (words.gCodes[row.group] == row.code)
@@ -81,7 +81,7 @@ int LineParseCls::RedirectCmds()
 }
 
 /** The next vertex begins a polyline of its own. */
-void LineParseCls::BeginShape()
+void LineExecCls::BeginShape()
 {
     Kestrovan::PolyList& shapes = modalState->shapes;
     const juce::ScopedWriteLock hold (shapes.lock);
@@ -90,7 +90,7 @@ void LineParseCls::BeginShape()
 }
 
 /** Only the log hears of comments here. */
-void LineParseCls::RecordComments()
+void LineExecCls::RecordComments()
 {
     if (commandConsumer == nullptr)
         return;
@@ -108,7 +108,7 @@ void LineParseCls::RecordComments()
     }
 }
 
-int LineParseCls::RecordMove()
+int LineExecCls::RecordMove()
 {
     int& code = words.gCodes[GroupMotion];
     if (code != 0 && code != 10 && code != 20 && code != 30 && code != 800)
@@ -142,7 +142,7 @@ int LineParseCls::RecordMove()
     return 0;
 }
 
-void LineParseCls::AddShapeVertex (const POSITION& position, const VECTOR& centre, int direction, int plane)
+void LineExecCls::AddShapeVertex (const POSITION& position, const VECTOR& centre, int direction, int plane)
 {
     auto vertex = std::make_unique<Kestrovan::Vertex> (position, centre, direction);
     vertex->flags = direction != 0 ? plane : 0;
@@ -151,7 +151,7 @@ void LineParseCls::AddShapeVertex (const POSITION& position, const VECTOR& centr
 }
 
 /** The recording point follows the axis words of the line. */
-int LineParseCls::FixRedirectPos()
+int LineExecCls::FixRedirectPos()
 {
     POSITION& position = modalState->shapeOffset1;
     POSITION axes = Interpreter::PositionToMM (modalState->shapeModes[ShapeUnits], AxisWordsPosition (unset));
@@ -162,7 +162,7 @@ int LineParseCls::FixRedirectPos()
     return 0;
 }
 
-int LineParseCls::CheckRecordedLine()
+int LineExecCls::CheckRecordedLine()
 {
     for (int code : words.gCodes)
         if (code >= 0)

@@ -144,20 +144,117 @@ int LineParseCls::ExecCall (const OWordLine& call, int repeat, const std::vector
     return 0;
 }
 
-SubsCls::Data* LineParseCls::AddTextProgram (const std::string& key, const std::string& programText)
-{
-    auto lines = std::make_unique<LineListCls>();
-    lines->LoadLinesUtf8 (Kestrovan::StringList (programText), {});
-    subs.Remove (subs.FindLoaded (key));
-    auto* record = subs.AddOwn (key, std::move (lines));
-    record->builtIn = true;
-    return record;
-}
-
 SubsCls::Data* LineParseCls::AddBuiltInProgram (int number)
 {
     auto programText = number < 1000 ? services.GetDefaultSubprogram (number) : std::string();
     return programText.empty() ? nullptr : AddTextProgram ("o" + std::to_string (number), programText);
+}
+
+// ---- The end of a called program ----
+
+int LineParseCls::ExecEnd_Exec (const std::string& key, bool isEndSub)
+{
+    if (frames.GetCount() <= 1)
+        return Fail ("ExecEnd_Exec", "Unexpected");
+    auto& frame = *frames.GetCurrent();
+    auto* block = blocks.GetTop();
+    if (isEndSub)
+    {
+        if (block == nullptr || block->kind != OWordKind::Call || block->name != key)
+            return Fail ("ExecEnd_Exec", "Unexpected O-word '%s' ('%s')", "endsub", key.c_str());
+    }
+    else
+    {
+        auto isProgram = [] (const OWordBlock* b) { return b->kind == OWordKind::SubprogramCall || b->kind == OWordKind::Exec; };
+        if (block == nullptr || ! isProgram (block))
+            block = blocks.Find (frame.name);
+        if (block == nullptr || (! isProgram (block) && block->kind != OWordKind::ShapesLoadCall))
+            return Fail ("ExecEnd_Exec", "Unexpected O-word '%s' ('%s')", "M99", frame.name.c_str());
+        while (blocks.GetTop() != block)
+            blocks.Pop();
+    }
+
+    auto* record = frame.subroutine;
+    const bool ownText = record != nullptr && record->kind == SubsCls::OwnProgram;
+    const bool repeats = ! HitsLoopLimit (*block) && block->remaining > 0;
+    if (frame.autoRestore && RestoreFrameState (frame) != 0)
+        return 1;
+    if (repeats)
+    {
+        block->remaining--;
+        block->count++;
+        // The line after the start line comes next. That is the O-number's line, which a program file need not have.
+        frame.currentLine = ownText ? -1 : block->line;
+        frame.started = ! ownText;
+        return 0;
+    }
+
+    if (record != nullptr)
+    {
+        if (record->resetProgramState)
+            programState = 0;
+        if (record->motionMode >= 0)
+            modalState->motionMode = record->motionMode;
+        if (record->callKind == SubsCls::CalledByMCode && record->code == 6)
+            EndToolChange();
+        if (block->kind == OWordKind::ShapesLoadCall && record->callKind == SubsCls::CalledForShapes && record->code > 0)
+        {
+            resumeCode = record->code;
+            resumeWords = record->values;
+        }
+    }
+    blocks.Pop();
+    frames.Pop();
+    if (record != nullptr && record->temporary)
+        subs.Remove (record);
+    return 0;
+}
+
+int LineParseCls::RestoreFrameState (ContextCls::Data& frame)
+{
+    if (frame.savedState == nullptr)
+        return Fail ("ExecEnd_Exec", "Modal state can not be restored");
+    if (RestoreModalStateSet (*frame.savedState) != 0)
+        return Trace ("ExecEnd_Exec");
+    frame.autoRestore = false;
+    restoreState = frame.savedState;
+    const auto* record = frame.subroutine;
+    if (record != nullptr && record->kind == SubsCls::OwnProgram && record->callKind == SubsCls::CalledByCycle)
+        modalState->motionMode = frame.savedState->motionMode;
+    return 0;
+}
+
+/** Leaves all subroutines. True when a saved state is being restored, its commands one a line. */
+bool LineParseCls::UnwindFrames()
+{
+    bool restored = false;
+    for (int i = 0; i < frames.GetCount(); ++i)
+    {
+        ContextCls::Data* frame = frames.GetItem (i);
+        if (! frame->autoRestore)
+            continue;
+
+        frame->autoRestore = false;
+        if (frame->savedState == nullptr)
+            break;
+        RestoreModalStateSet (*frame->savedState);
+        restoreState = frame->savedState;
+        restored = true;
+        break;
+    }
+    LeaveFrames();
+    return restored;
+}
+
+void LineParseCls::LeaveFrames()
+{
+    while (frames.GetCount() > 1)
+    {
+        SubsCls::Data* sub = frames.GetCurrent()->subroutine;
+        frames.Pop();
+        if (sub != nullptr && sub->temporary)
+            subs.Remove (sub);
+    }
 }
 
 } // namespace Interpreter

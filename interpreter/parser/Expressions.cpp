@@ -1,6 +1,6 @@
 #include "core/StringUtils.h"
 #include "interpreter/parser/Characters.h"
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/parser/LineReader.h"
 #include "interpreter/parser/Numbers.h"
 
 namespace Interpreter
@@ -57,7 +57,7 @@ constexpr int mostTextReplacements = 32;
 
 } // namespace
 
-int LineParseCls::ReadBinaryOperator (int& code)
+int LineReaderCls::ReadBinaryOperator (int& code)
 {
     SkipBlanks();
     if (text[position] == 0)
@@ -75,7 +75,7 @@ int LineParseCls::ReadBinaryOperator (int& code)
     return Fail ("ReadBinaryOperator", "Unknown operator '%s'", word.c_str());
 }
 
-int LineParseCls::ExecBinary (double& left, int code, double right)
+int LineReaderCls::ExecBinary (double& left, int code, double right)
 {
     const double a = left, b = right;
     const bool truthA = IsTrueValue (a), truthB = IsTrueValue (b), same = std::abs (a - b) < 1e-6;
@@ -120,7 +120,7 @@ int LineParseCls::ExecBinary (double& left, int code, double right)
     One pass from left to right without a tree. A value waits together with the operator after it until an operator comes
     that binds no tighter. So precedences rise strictly among those that wait, and seven places are enough.
 */
-int LineParseCls::ReadExpression (double& value, bool checkFinite, bool nonFiniteToZero)
+int LineReaderCls::ReadExpression (double& value, bool checkFinite, bool nonFiniteToZero)
 {
     struct
     {
@@ -149,7 +149,7 @@ int LineParseCls::ReadExpression (double& value, bool checkFinite, bool nonFinit
     return 0;
 }
 
-int LineParseCls::ReadArguments (std::vector<double>& arguments)
+int LineReaderCls::ReadArguments (std::vector<double>& arguments)
 {
     while (text[position] != 0 && arguments.size() < mostArguments)
     {
@@ -176,7 +176,7 @@ int LineParseCls::ReadArguments (std::vector<double>& arguments)
 }
 
 // $<name>: a text stored under that name takes the place of the whole line.
-int LineParseCls::ReadLookupValue()
+int LineReaderCls::ReadLookupValue()
 {
     if (commandConsumer == nullptr)
     {

@@ -397,84 +397,78 @@ int LineParseCls::ExecBranch (const OWordLine& line)
     return 0;
 }
 
-// ---- The end of a called program ----
+// ---- Labels ----
 
-int LineParseCls::ExecEnd_Exec (const std::string& key, bool isEndSub)
+int LineParseCls::ReadN()
 {
-    if (frames.GetCount() <= 1)
-        return Fail ("ExecEnd_Exec", "Unexpected");
+    position++;
+    if (words.hasN)
+        return Fail ("ReadN", "Multiple '%s' words in one line", "N");
+    if (itemCount > 0 || oWordKind != OWordKind::None)
+        return Fail ("ReadN", "'%s' should be first word in line", "N");
+    SkipBlanks();
+    int label = 0;
+    if (ReadInteger (label) != 0)
+        return Trace ("ReadN");
+
     auto& frame = *frames.GetCurrent();
-    auto* block = blocks.GetTop();
-    if (isEndSub)
+    auto known = frame.jumpCache.emplace (label, frame.currentLine).first;
+    if (known->second != frame.currentLine)
     {
-        if (block == nullptr || block->kind != OWordKind::Call || block->name != key)
-            return Fail ("ExecEnd_Exec", "Unexpected O-word '%s' ('%s')", "endsub", key.c_str());
+        if (gotoUsed)
+            return Fail ("ReadN", "Multiple '%s' words", "N");
+        duplicateLabel = true;
+    }
+    if (! IsSkipping())
+    {
+        words.hasN = true;
+        words.n = label;
+    }
+    else if (jumpLabel > 0 && skipTarget == "~n" + std::to_string (label))
+    {
+        skipTarget.clear();
+        jumpLabel = 0;
+    }
+    itemCount++;
+    return 0;
+}
+
+int LineParseCls::ReadGoto()
+{
+    gotoUsed = true;
+    position += 4;
+    if (duplicateLabel)
+        return Fail ("ReadG", "Multiple '%s' words", "N");
+    double value = 0.0;
+    if (ReadNumberValue (value, true, false) != 0)
+        return Trace ("ReadG");
+    int label = 0;
+    if (! RoundToInt (value, label) || label <= 0)
+        return Fail ("ReadG", "Invalid number %s", "");
+    if (options.loopLimit > 0 && gotoCount >= options.loopLimit)
+    {
+        loopLimitHits++;
+        return 0;
+    }
+    gotoCount++;
+
+    // On the way forward the lines close the blocks that the jump leaves.
+    auto& frame = *frames.GetCurrent();
+    auto known = frame.jumpCache.find (label);
+    if (known != frame.jumpCache.end() && known->second <= frame.currentLine)
+    {
+        frame.currentLine = known->second - 1;
+        for (auto* block = blocks.GetTop(); block != nullptr && block->kind >= OWordKind::If && block->line >= known->second;
+             block = blocks.GetTop())
+            blocks.Pop();
     }
     else
     {
-        auto isProgram = [] (const OWordBlock* b) { return b->kind == OWordKind::SubprogramCall || b->kind == OWordKind::Exec; };
-        if (block == nullptr || ! isProgram (block))
-            block = blocks.Find (frame.name);
-        if (block == nullptr || (! isProgram (block) && block->kind != OWordKind::ShapesLoadCall))
-            return Fail ("ExecEnd_Exec", "Unexpected O-word '%s' ('%s')", "M99", frame.name.c_str());
-        while (blocks.GetTop() != block)
-            blocks.Pop();
+        skipTarget = "~n" + std::to_string (label);
+        jumpLabel = label;
+        jumpLine = lineIndex;
     }
-
-    auto* record = frame.subroutine;
-    const bool ownText = record != nullptr && record->kind == SubsCls::OwnProgram;
-    const bool repeats = ! HitsLoopLimit (*block) && block->remaining > 0;
-    if (frame.autoRestore && RestoreFrameState (frame) != 0)
-        return 1;
-    if (repeats)
-    {
-        block->remaining--;
-        block->count++;
-        // The line after the start line comes next. That is the O-number's line, which a program file need not have.
-        frame.currentLine = ownText ? -1 : block->line;
-        frame.started = ! ownText;
-        return 0;
-    }
-
-    if (record != nullptr)
-    {
-        if (record->resetProgramState)
-            programState = 0;
-        if (record->motionMode >= 0)
-            modalState->motionMode = record->motionMode;
-        if (record->callKind == SubsCls::CalledByMCode && record->code == 6)
-            EndToolChange();
-        if (block->kind == OWordKind::ShapesLoadCall && record->callKind == SubsCls::CalledForShapes && record->code > 0)
-        {
-            resumeCode = record->code;
-            resumeWords = record->values;
-        }
-    }
-    blocks.Pop();
-    frames.Pop();
-    if (record != nullptr && record->temporary)
-        subs.Remove (record);
-    return 0;
-}
-
-int LineParseCls::RestoreFrameState (ContextCls::Data& frame)
-{
-    if (frame.savedState == nullptr)
-        return Fail ("ExecEnd_Exec", "Modal state can not be restored");
-    if (RestoreModalStateSet (*frame.savedState) != 0)
-        return Trace ("ExecEnd_Exec");
-    frame.autoRestore = false;
-    RestoreLater (frame.savedState);
-    const auto* record = frame.subroutine;
-    if (record != nullptr && record->kind == SubsCls::OwnProgram && record->callKind == SubsCls::CalledByCycle)
-        modalState->motionMode = frame.savedState->motionMode;
-    return 0;
-}
-
-// The switches of the machine follow, one command a line.
-void LineParseCls::RestoreLater (std::shared_ptr<const ModalValues> saved)
-{
-    restoreState = std::move (saved);
+    return ReadEOL (true) != 0 ? Trace ("ReadG") : 0;
 }
 
 } // namespace Interpreter

@@ -3,7 +3,7 @@
 #include "expr/Evaluator.h"
 #include "expr/ExprServices.h"
 #include "interpreter/parser/Characters.h"
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/parser/LineReader.h"
 #include "interpreter/parser/Numbers.h"
 #include "settings/Settings.h"
 
@@ -28,16 +28,16 @@ struct Function
     double (*compute) (Args a);   // from the arguments alone, or null
     const char* domain = nullptr; // the name in the message when refuse is true
     bool (*refuse) (Args a) = nullptr;
-    double (*run) (LineParseCls& parser, Args a, int& failed) = nullptr; // what needs more than the arguments
-    bool takesText = false;                                              // run reads itself what stands in the brackets
+    double (*run) (LineReaderCls& reader, Args a, int& failed) = nullptr; // what needs more than the arguments
+    bool takesText = false;                                               // run reads itself what stands in the brackets
 };
 
-constexpr Function OfState (const char* name, int arguments, double (*run) (LineParseCls& parser, Args a, int& failed))
+constexpr Function OfState (const char* name, int arguments, double (*run) (LineReaderCls& reader, Args a, int& failed))
 {
     return {name, arguments, nullptr, nullptr, nullptr, run, false};
 }
 
-constexpr Function OfText (const char* name, double (*run) (LineParseCls& parser, Args, int& failed))
+constexpr Function OfText (const char* name, double (*run) (LineReaderCls& reader, Args, int& failed))
 {
     return {name, 1, nullptr, nullptr, nullptr, run, true};
 }
@@ -93,14 +93,14 @@ bool IsNotPositive (Args a)
 
 // The other axes stand where they are.
 template <bool ToMachine>
-double ConvertCoordinate (LineParseCls& parser, Args a, int& failed)
+double ConvertCoordinate (LineReaderCls& reader, Args a, int& failed)
 {
     if (! (a[1] >= 0.0 && a[1] <= 8.0))
     {
-        failed = parser.Fail ("ExecFuction", "Invalid argument for '%s'", ToMachine ? "ToMachine" : "ToWork");
+        failed = reader.Fail ("ExecFuction", "Invalid argument for '%s'", ToMachine ? "ToMachine" : "ToWork");
         return notANumber;
     }
-    const auto& state = *parser.modalState;
+    const auto& state = *reader.modalState;
     const auto axis = (unsigned) std::lround (a[1]);
     const double unit = isLinearAxis ((int) axis) ? state.UnitToMM (1.0) : 1.0;
     POSITION place = ToMachine ? state.workPosition : state.machinePosition;
@@ -110,49 +110,49 @@ double ConvertCoordinate (LineParseCls& parser, Args a, int& failed)
 
 // Writes the bytes of a number into parameters, the highest first.
 template <int Count>
-double SplitBytes (LineParseCls& parser, Args a, int& failed)
+double SplitBytes (LineReaderCls& reader, Args a, int& failed)
 {
     int number = 0;
     if (! RoundToInt (a[0], number) || number < 0)
     {
-        failed = parser.Fail ("ExecFuction", "Parameter is out of range '#%d'", number);
+        failed = reader.Fail ("ExecFuction", "Parameter is out of range '#%d'", number);
         return notANumber;
     }
     const uint32_t word = RoundToBits (a[1]);
     for (int shift = 8 * (Count - 1); shift >= 0; shift -= 8)
-        parser.SetNumberedParameter (number++, word >> shift & 0xFF);
+        reader.SetNumberedParameter (number++, word >> shift & 0xFF);
     return a[1];
 }
 
-double RunStatements (LineParseCls& parser, Args, int& failed)
+double RunStatements (LineReaderCls& reader, Args, int& failed)
 {
     double value;
-    failed = parser.ReadExpr (value);
+    failed = reader.ReadExpr (value);
     return value;
 }
 
 template <bool Wanted>
-double Exists (LineParseCls& parser, Args, int& failed)
+double Exists (LineReaderCls& reader, Args, int& failed)
 {
     double value = notANumber;
     int elementIndex, displayForm;
-    failed = parser.ReadParameter (value, elementIndex, displayForm, false);
+    failed = reader.ReadParameter (value, elementIndex, displayForm, false);
     return std::isfinite (value) == Wanted;
 }
 
-template <int (LineParseCls::*Read) (int& bits)>
-double ReadBits (LineParseCls& parser, Args, int& failed)
+template <int (LineReaderCls::*Read) (int& bits)>
+double ReadBits (LineReaderCls& reader, Args, int& failed)
 {
     int bits = 0;
-    failed = (parser.*Read) (bits);
+    failed = (reader.*Read) (bits);
     return (uint32_t) bits;
 }
 
 // The last four characters, in quotation marks or up to the closing bracket.
-double ReadCharacterCodes (LineParseCls& parser, Args, int&)
+double ReadCharacterCodes (LineReaderCls& reader, Args, int&)
 {
-    const char* text = parser.text;
-    int& position = parser.position;
+    const char* text = reader.text;
+    int& position = reader.position;
     const char quote = text[position];
     const bool quoted = quote == '\'' || quote == '"';
     position += quoted ? 1 : 0;
@@ -169,7 +169,7 @@ const Function functions[] = {
     OfText ("expr", RunStatements),
     OfText ("exists", Exists<true>),
     OfText ("notexists", Exists<false>),
-    OfState ("active", 0, [] (LineParseCls& parser, Args, int&) { return (double) parser.FeedsMachine(); }),
+    OfState ("active", 0, [] (LineReaderCls& reader, Args, int&) { return (double) reader.FeedsMachine(); }),
     {"defnz", 2, [] (Args a) { return std::isfinite (a[0]) && std::abs (a[0]) >= 1e-6 ? a[0] : a[1]; }},
     {"def", 2, [] (Args a) { return std::isfinite (a[0]) ? a[0] : a[1]; }},
     {"abs", 1, [] (Args a) { return std::abs (a[0]); }},
@@ -251,13 +251,13 @@ const Function functions[] = {
     {"lxnor", 2, [] (Args a) { return (double) (IsTrueValue (a[0]) == IsTrueValue (a[1])); }},
     {"nop", 0, [] (Args) { return 0.0; }},
     {"nan", 0, [] (Args) { return notANumber; }},
-    OfText ("hex", ReadBits<&LineParseCls::ReadHex>),
-    OfText ("bin", ReadBits<&LineParseCls::ReadBin>),
+    OfText ("hex", ReadBits<&LineReaderCls::ReadHex>),
+    OfText ("bin", ReadBits<&LineReaderCls::ReadBin>),
     OfText ("chr", ReadCharacterCodes),
     OfState ("tomachine", 2, ConvertCoordinate<true>),
     OfState ("towork", 2, ConvertCoordinate<false>),
-    OfState ("mmtounit", 1, [] (LineParseCls& parser, Args a, int&) { return parser.modalState->MMToUnit (a[0]); }),
-    OfState ("unittomm", 1, [] (LineParseCls& parser, Args a, int&) { return parser.modalState->UnitToMM (a[0]); }),
+    OfState ("mmtounit", 1, [] (LineReaderCls& reader, Args a, int&) { return reader.modalState->MMToUnit (a[0]); }),
+    OfState ("unittomm", 1, [] (LineReaderCls& reader, Args a, int&) { return reader.modalState->UnitToMM (a[0]); }),
     {"u8", 1, [] (Args a) { return CutTo<uint8_t> (a[0]); }},
     {"s8", 1, [] (Args a) { return CutTo<int8_t> (a[0]); }},
     {"u16", 1, [] (Args a) { return CutTo<uint16_t> (a[0]); }},
@@ -329,7 +329,7 @@ private:
 
 } // namespace
 
-int LineParseCls::ReadFunction (double& value)
+int LineReaderCls::ReadFunction (double& value)
 {
     int function = 0, argumentCount = 0;
     if (ReadFunctionOperator (function, argumentCount) != 0)
@@ -346,7 +346,7 @@ int LineParseCls::ReadFunction (double& value)
     return 0;
 }
 
-int LineParseCls::ReadFunctionOperator (int& function, int& argumentCount)
+int LineReaderCls::ReadFunctionOperator (int& function, int& argumentCount)
 {
     SkipBlanks();
     if (text[position] == 0)
@@ -366,7 +366,7 @@ int LineParseCls::ReadFunctionOperator (int& function, int& argumentCount)
 }
 
 // Reads the arguments from the opening bracket on and stops before the closing one.
-int LineParseCls::ExecFuction (int function, int argumentCount, double& value)
+int LineReaderCls::ExecFuction (int function, int argumentCount, double& value)
 {
     const auto& row = functions[function];
     double arguments[4] = {};
@@ -392,7 +392,7 @@ int LineParseCls::ExecFuction (int function, int argumentCount, double& value)
 }
 
 // One argument is a whole bracketed expression; of several, each is an operand.
-int LineParseCls::ReadFunctionArguments (double* arguments, int count)
+int LineReaderCls::ReadFunctionArguments (double* arguments, int count)
 {
     if (count == 1)
     {
@@ -416,9 +416,8 @@ int LineParseCls::ReadFunctionArguments (double* arguments, int count)
     return 0;
 }
 
-// Runs a text of the expression language. Where no commands go out it changes nothing outside.
-bool LineParseCls::EvaluateStatements (const std::string& statements, Kestrovan::ExpressionUtils::Callback& callback,
-                                       double& value)
+bool LineReaderCls::EvaluateStatements (const std::string& statements, Kestrovan::ExpressionUtils::Callback& callback,
+                                        double& value)
 {
     auto* evaluator = services.GetEvaluator();
     if (evaluator == nullptr)
@@ -430,7 +429,7 @@ bool LineParseCls::EvaluateStatements (const std::string& statements, Kestrovan:
 }
 
 // The text up to the closing bracket goes to the expression language.
-int LineParseCls::ReadExpr (double& value)
+int LineReaderCls::ReadExpr (double& value)
 {
     value = notANumber;
     std::string statements;

@@ -1,5 +1,6 @@
 #include "core/Clock.h"
 #include "core/Live.h"
+#include "core/StringUtils.h"
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/parser/LineParse.h"
@@ -24,7 +25,7 @@ int LineParseCls::ParseLine()
 int LineParseCls::PrepareLine()
 {
     if (! live && modalState != nullptr)
-        skippedWay.highestTip = std::max (skippedWay.highestTip, modalState->machinePosition.Z - modalState->GetToolLength());
+        skippedWay.highestTip = std::max (skippedWay.highestTip, modalState->machinePosition.Z - modalState->GetTableLength());
     if (endPending)
     {
         if (EndCalledProgram() != 0)
@@ -110,10 +111,7 @@ int LineParseCls::RunPendingCall (ContextCls::Data& frame)
     frame.pendingCalls.pop_front();
     const bool synchronise = record->syncOnCall;
     if (record->callKind == SubsCls::CalledByMCode && record->code == 6)
-    {
-        toolToLoad = modalState->selectedTool;
-        toolTouched = false;
-    }
+        BeginToolChange();
     oWordKind = OWordKind::Exec;
     if (ExecCall ({oWordKind, record->name, record->name}, 0, nullptr, record) != 0)
         return 1;
@@ -251,15 +249,6 @@ int LineParseCls::FetchLine (bool& found)
     return 0;
 }
 
-// Makes a line that was read before the one that errors name.
-void LineParseCls::FetchAgain (int line)
-{
-    lineIndex = line;
-    lineDepth = frames.GetCount() - 1;
-    if (auto* list = GetLineList())
-        textLength = std::max (0, list->GetLine (line, text, sizeof (text)));
-}
-
 // One word, comment or statement. True when the whole call is done.
 bool LineParseCls::ReadItem (int& status, bool wasSkipping)
 {
@@ -361,7 +350,7 @@ int LineParseCls::ReadStatement (char c)
         case 'U':
         case 'V':
         case 'W': return ReadWord (c, true);
-        case 'G': return ReadG() == 1 ? 1 : 0;
+        case 'G': return itemCount == 0 && strncmpNoCase (text + position, "goto", 4) == 0 ? ReadGoto() : ReadG();
         case 'M': return ReadM();
         case 'I': return ReadI();
         case 'T': return ReadT();
@@ -544,89 +533,18 @@ int LineParseCls::EndSequence()
     return QueueProgramEnd() != 0 ? 1 : -1;
 }
 
-// ---- Small readers ----
-
-int LineParseCls::ReadN()
+int LineParseCls::QueueProgramEnd()
 {
-    position++;
-    if (words.hasN)
-        return Fail ("ReadN", "Multiple '%s' words in one line", "N");
-    if (itemCount > 0 || oWordKind != OWordKind::None)
-        return Fail ("ReadN", "'%s' should be first word in line", "N");
-    SkipBlanks();
-    int label = 0;
-    if (ReadInteger (label) != 0)
-        return Trace ("ReadN");
+    bool stop = false;
+    if (! live)
+        StartFromLine (false, stop);
 
-    auto& frame = *frames.GetCurrent();
-    auto known = frame.jumpCache.emplace (label, frame.currentLine).first;
-    if (known->second != frame.currentLine)
+    if (commandConsumer != nullptr)
     {
-        if (gotoUsed)
-            return Fail ("ReadN", "Multiple '%s' words", "N");
-        duplicateLabel = true;
+        CmdQueueCls::Record record = MakeRecord (MotionCmd::End);
+        record->line = frames.GetCount() > 0 ? frames.GetFirst()->currentLine : mainLine;
+        cmdQueue.Push (std::move (record));
     }
-    if (! IsSkipping())
-    {
-        words.hasN = true;
-        words.n = label;
-    }
-    else if (jumpLabel > 0 && skipTarget == "~n" + std::to_string (label))
-    {
-        skipTarget.clear();
-        jumpLabel = 0;
-    }
-    itemCount++;
-    return 0;
-}
-
-int LineParseCls::ReadOptional()
-{
-    if (text[position + 1] != '/' && options.runOptionalBlocks && itemCount == 0)
-    {
-        position++;
-        return 0;
-    }
-    return ReadComment (0);
-}
-
-int LineParseCls::ReadEOL (bool onlyComments)
-{
-    for (;;)
-    {
-        SkipBlanks();
-        switch (text[position])
-        {
-            case 0: return 0;
-            case '/':
-            case ';':
-            case '(':
-                if (ReadComment (0) != 0)
-                    return Trace ("ReadEOL");
-                break;
-            case '[':
-                if (SkipExpression() != 0)
-                    return Trace ("ReadEOL");
-                break;
-            default:
-                if (onlyComments)
-                    return Fail ("ReadEOL", "Only comment allowed");
-                position++;
-        }
-    }
-}
-
-int LineParseCls::SkipExpression()
-{
-    const int start = position + 1;
-    int depth = 0;
-    do
-    {
-        if (text[position] == 0)
-            return Fail ("ReadExpressionSkip", "Unclosed expression '%s'", text + start);
-        depth += text[position] == '[' ? 1 : text[position] == ']' ? -1 : 0;
-        position++;
-    } while (depth > 0);
     return 0;
 }
 

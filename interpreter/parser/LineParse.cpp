@@ -1,26 +1,13 @@
 #include "interpreter/parser/LineParse.h"
 
 #include "core/Clock.h"
-#include "core/TextConvert.h"
-#include "interpreter/parser/Characters.h"
-#include "interpreter/parser/CodeTables.h"
 #include "interpreter/state/ProgramModes.h"
-
-#include <cstdarg>
 
 namespace Interpreter
 {
 
-namespace
-{
-
-// The letters of call arguments 1 to 26; a blank has none.
-constexpr char argumentLetters[] = "ABCIJKDEF HLM  PQRSTUVWXYZ";
-
-} // namespace
-
 LineParseCls::LineParseCls (ErrorListCls& errorList, SubsCls& subroutines, InterpServices& application)
-    : errors (errorList), subs (subroutines), services (application)
+    : LineExecCls (errorList, subroutines, application)
 {
 }
 
@@ -113,12 +100,6 @@ void LineParseCls::EndRun (int status)
     Reset (false);
 }
 
-/** The program was broken off when it ran last. A reload of its file is still the same program. */
-bool LineParseCls::IsBrokenRun() const
-{
-    return brokenRun.begun != nullptr && program != nullptr && program->GetName() == brokenRun.program;
-}
-
 /** The tally stays until the next run begins. */
 void LineParseCls::Reset (bool withTally)
 {
@@ -128,158 +109,29 @@ void LineParseCls::Reset (bool withTally)
         endRunModes (*realModalState);
     }
     subs.RemoveTemporary();
+    static_cast<ReadRecord&> (*this) = ReadRecord();
+    static_cast<ExecRecord&> (*this) = ExecRecord();
     static_cast<RunRecord&> (*this) = RunRecord();
     dialog.Reset();
     dialog.SetTitle ({});
     cmdQueue.Clear();
     if (withTally)
-        static_cast<RunTally&> (*this) = RunTally();
-}
-
-std::unique_ptr<ModalStateCls> LineParseCls::MakePrivateState() const
-{
-    auto state = std::make_unique<ModalStateCls>();
-    state->CopyFrom (realModalState, true);
-    return state;
-}
-
-void LineParseCls::BeginStatistics()
-{
-    for (auto* minimum : {&statExtentMin, &statRapidMin, &statFeedMin, &statCutMin})
-        minimum->SetHighest();
-    for (auto* maximum : {&statExtentMax, &statRapidMax, &statFeedMax, &statCutMax})
-        maximum->SetLowest();
-    progFeedMin = progFeedMax = realModalState->feedPerMinute;
-    progSpindleMin = progSpindleMax = realModalState->spindleSpeed;
-}
-
-// An axis that never moved has the place where it stands as its extent.
-void LineParseCls::FinishStatistics (bool keep)
-{
-    if (! keep || modalState == nullptr)
     {
-        static_cast<RunStatistics&> (*this) = RunStatistics();
-        return;
+        static_cast<ExecTally&> (*this) = ExecTally();
+        static_cast<RunTally&> (*this) = RunTally();
     }
-    const auto& place = modalState->machinePosition;
-    for (auto [minimum, maximum] : {std::pair (&statExtentMin, &statExtentMax), std::pair (&statRapidMin, &statRapidMax),
-                                    std::pair (&statFeedMin, &statFeedMax), std::pair (&statCutMin, &statCutMax)})
-        for (int axis = 0; axis < axisCount; axis++)
-            if (minimum->values[axis] > maximum->values[axis])
-                minimum->values[axis] = maximum->values[axis] = place.values[axis];
 }
 
 // ---- The line ----
 
 void LineParseCls::ClearLine()
 {
-    if (scriptBlockEnded)
-    {
-        scriptLines.Clear();
-        scriptBlockEnded = false;
-    }
+    LineReaderCls::ClearLine();
     stopKind = -1;
     endRequested = false;
     mainLine = -1;
-    if (lineComments.GetCount() > 0)
-        lineComments.Clear();
-    if (bracketComments.GetCount() > 0)
-        bracketComments.Clear();
     oWordKind = OWordKind::None;
-    words.Clear();
     restAfterCalls = false;
-    position = itemCount = textReplacements = 0;
-    exponentStart = -1;
-    ifTrue = false;
-}
-
-LineListCls* LineParseCls::GetLineList() const
-{
-    auto* frame = frames.GetCurrent();
-    return frame != nullptr && frame->lines != nullptr ? frame->lines : program;
-}
-
-// The line may have called another program meanwhile.
-std::string LineParseCls::GetFileName() const
-{
-    auto* frame = frames.GetItem (std::min (lineDepth, frames.GetCount() - 1));
-    auto* list = frame != nullptr && frame->lines != nullptr ? frame->lines : program;
-    return list != nullptr ? wideToUtf8 (list->GetName()) : std::string();
-}
-
-double LineParseCls::GetArgument (int n) const
-{
-    const auto* word = n >= 1 && n <= 26 ? words.Find (argumentLetters[n - 1]) : nullptr;
-    return word != nullptr && word->present ? word->value : std::numeric_limits<double>::quiet_NaN();
-}
-
-void LineParseCls::SetArgument (int n, double value)
-{
-    auto* word = n >= 1 && n <= 26 ? words.Find (argumentLetters[n - 1]) : nullptr;
-    if (word == nullptr)
-        return;
-    word->present = std::isfinite (value);
-    word->value = word->present ? value : 0.0;
-    if (word->present)
-        itemCount++;
-}
-
-int LineParseCls::ClearLetters (const char* letters)
-{
-    int cleared = 0;
-    for (; *letters != 0; letters++)
-    {
-        if (*letters == '*')
-            cleared += ClearLetters ("XYZABCUVW@^");
-        else if (*letters == 'N')
-        {
-            cleared += words.hasN ? 1 : 0;
-            words.hasN = false;
-        }
-        else if (auto* word = words.Find (*letters))
-        {
-            cleared += word->present ? 1 : 0;
-            word->present = false;
-        }
-    }
-    return cleared;
-}
-
-bool LineParseCls::GCodeUsesLetter (int code, char letter)
-{
-    const auto* row = FindGCode (code);
-    return row != nullptr && letter != 0 && strchr (row->allowed, letter) != nullptr;
-}
-
-bool LineParseCls::MCodeUsesLetter (int code, char letter)
-{
-    const auto* row = FindMCode (code);
-    return row != nullptr && letter != 0 && strchr (row->allowed, letter) != nullptr;
-}
-
-void LineParseCls::SkipBlanks()
-{
-    while (IsBlank (text[position]))
-        position++;
-}
-
-// ---- Reporting ----
-
-int LineParseCls::Fail (const char* method, const char* format, ...)
-{
-    char message[512];
-    va_list arguments;
-    va_start (arguments, format);
-    vsnprintf (message, sizeof (message), format, arguments);
-    va_end (arguments);
-    errors.Report (method, text, lineIndex, GetFileName(), "%s", message);
-    return 1;
-}
-
-int LineParseCls::Trace (const char* method)
-{
-    errors.Report (method, text, lineIndex, GetFileName(), nullptr);
-    return 1;
 }
 
 } // namespace Interpreter

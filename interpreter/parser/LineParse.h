@@ -1,39 +1,73 @@
 #pragma once
 
-#include "interpreter/exec/CmdQueue.h"
-#include "interpreter/exec/DialogRecord.h"
-#include "interpreter/exec/ErrorList.h"
-#include "interpreter/exec/InterpServices.h"
-#include "interpreter/parser/InterpOptions.h"
-#include "interpreter/parser/RunRecord.h"
-#include "interpreter/parser/Subs.h"
+#include "core/Live.h"
+#include "interpreter/exec/LineExec.h"
+#include "interpreter/parser/OWords.h"
 
 #include <map>
-
-namespace Kestrovan
-{
-namespace ExpressionUtils
-{
-class Callback;
-}
-} // namespace Kestrovan
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
 
 namespace Interpreter
 {
 
-class CycleTextCls;
-class InterpreterCmdCls;
-class InterpreterPosCls;
-class MachinePlacesCls;
+/** What the way through the program knows of a run. */
+struct RunRecord
+{
+    int currentMainLine = -1;
+    bool cutShort = false; // the run has ended by a stop, a failure or at its last line (runEndLine)
+
+private:
+    friend class LineParseCls;
+
+    InterpreterPosCls* savedPositionConsumer = nullptr;
+    ModalStateCls* storedModalState = nullptr;   // kept from run to run for M70 to M73
+    std::unique_ptr<ModalStateCls> ownedState;   // the real state when the caller gave none
+    std::unique_ptr<ModalStateCls> privateState; // the copy that skipped lines work on
+
+    // The line
+    OWordKind oWordKind = OWordKind::None;
+    bool endRequested = false; // M2 or M30 ended the program while commands go out
+    bool lineIsRest = false;   // the words are what a frame kept of an earlier line
+    int previousMainLine = -1; // so that single stepping stops at the first line too
+    std::string scriptLine;    // a first line that begins with #!
+
+    // Blocks and jumps
+    OWordStackCls blocks;
+    std::string skipTarget; // while not empty, lines are passed over until this O-word or label comes
+    int jumpLabel = 0;      // label that a forward jump looks for
+    int jumpLine = 0;       // where that jump stands
+    bool gotoUsed = false, duplicateLabel = false;
+
+    // What is due before the next line
+    bool endPending = false; // the called program ends
+    std::string endKey;
+    bool endIsEndSub = false;
+    int resumeCode = 0; // motion code that runs again after a G6.2 call
+    std::vector<double> resumeWords;
+    bool nextPassPending = false, endSequencePending = false, endEventPending = true;
+
+    // Start from a line
+    int skippedEndLine = -1;                            // the last skipped line that would have ended the program
+    std::shared_ptr<const ModalValues> skippedSwitches; // set when the tool has come to the start line
+};
+
+/** What a run counts. It is read after the end, too. */
+struct RunTally
+{
+    double startTimeMs = 0.0;
+    Live<int> passCount = 1, pass = 1, highestMainLine = 0; // windows show them while the program runs
+    bool limitReached = false;                              // the line or time limit ended the run
+    int linesRead = 0, restartCount = 0, gotoCount = 0, loopLimitHits = 0;
+};
 
 /**
-    Reads a program line by line and executes what it has read. ParseLine fills the word set from the next line of the innermost
-    call frame, ExecCode uses the words up, ExecCheck reports words that were not used. One thread at a time.
-
-    Every operation returns 0, or 1 after an error was recorded, unless it says otherwise. The one that finds an error
-    reports it with Fail; those that pass it on add their name with Trace.
+    Goes through a program: ParseLine chooses the next line, which LineReaderCls reads and LineExecCls carries out. Here are
+    O-words, jumps, calls and returns, the programs of M codes, passes, the start from a line and the end. One thread at a time.
 */
-class LineParseCls : public RunRecord, public RunTally
+class LineParseCls : public LineExecCls, public RunRecord, public RunTally
 {
 public:
     /** All three outlive the parser. */
@@ -41,17 +75,6 @@ public:
     ~LineParseCls();
     LineParseCls (const LineParseCls&) = delete;
     LineParseCls& operator= (const LineParseCls&) = delete;
-
-    void SetProgram (LineListCls* lines) { program = lines; }
-    LineListCls* GetProgram() const { return program; }
-
-    /** Words of the comments that are commands, each with its meaning. */
-    static std::vector<std::pair<std::string, std::string>> GetCommentHelp();
-
-    void SetOptions (const InterpOptions& newOptions) { options = newOptions; }
-    InterpOptions* GetOptions() { return &options; }
-
-    // ---- A run ----
 
     using StartValues = std::map<std::string, double>;
 
@@ -64,73 +87,13 @@ public:
     int ParseLine();
     /** One line of the scan for subroutine definitions. 0: go on, 1: error, -1: the program is over. */
     int ParseSubsLine();
+    void LeaveFrames();
     void EndRun (int status);
     void Reset (bool withTally);
 
-    std::string GetFileName() const;
-    LineListCls* GetLineList() const;
-    std::string GetText() const { return text; }
-    /** Call argument 1 to 26 as the line gives it, NaN when absent. */
-    double GetArgument (int n) const;
-    /** Drops the listed words; '*' stands for all axis words. The number of words that were there. */
-    int ClearLetters (const char* letters);
-    static bool GCodeUsesLetter (int codeTimesTen, char letter);
-    static bool MCodeUsesLetter (int code, char letter);
+    int repeatCount = 0, runStartLine = 0, runEndLine = 0; // given by the driver; 0 = from the first, to the last line
 
-    // ---- Reporting ----
-
-    int Fail (const char* method, const char* format, ...) __attribute__ ((format (printf, 3, 4)));
-    int Trace (const char* method);
-
-    // ---- Readers: they read at position and move it past what they used ----
-
-    int ReadN();
-    int ReadOptional();
-    int ReadEOL (bool onlyComments);
-    int SkipExpression();
-    int ReadO();
-    int ExecEnd_Exec (const std::string& key, bool isEndSub);
-    int ScanSubs();
-
-    int ReadG();
-    int ReadM();
-    int ReadI();
-    int ReadT();
-    int ReadD();
-    /** All other letters, '@' and '^' included. */
-    int ReadWord (char letter, bool nonFiniteToZero);
-
-    int ReadNumber (double& value);
-    int ReadInteger (int& value);
-    int ReadHex (int& value);
-    int ReadBin (int& value);
-    int ReadNumberValue (double& value, bool checkFinite, bool nonFiniteToZero);
-    int ReadIntegerValue (int& value);
-    int ReadComment (char replaced);
-    int ReadScriptBlock();
-    int ReadScriptText();
-    int ReadString (std::string& word, char terminator, bool letters, bool digits, bool anyCharacter, bool parameters);
-
-    int ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist, bool inComment = false);
-    int ReadParameterName (std::string& name, int& elementIndex, int& displayForm);
-    int ReadParameterSet();
-    /** Parameters below 1000 belong to the call frame, the others to the modal state. One that is not set reads 0. */
-    double GetNumberedParameter (int number);
-    void SetNumberedParameter (int number, double value);
-
-    int ReadExpression (double& value, bool checkFinite, bool nonFiniteToZero);
-    int ReadBinaryOperator (int& code);
-    int ExecBinary (double& left, int code, double right);
-    int ReadArguments (std::vector<double>& arguments);
-    int ReadLookupValue();
-    int ReadFunction (double& value);
-    int ReadFunctionOperator (int& function, int& argumentCount);
-    int ExecFuction (int function, int argumentCount, double& value);
-    int ReadExpr (double& value);
-
-    // ---- Checks and calls of a line ----
-
-    struct WordUseTally;
+private:
     struct OWordLine
     {
         OWordKind kind = OWordKind::None;
@@ -139,364 +102,38 @@ public:
         int number = 0;
     };
 
-    int CheckLine();
-    int CheckCodes (WordUseTally& tally);
-    int CheckWordsOfMotion (WordUseTally& tally);
-    int CheckExponent();
-    int CheckG (int code, WordUseTally& tally, bool shareH);
-    int CheckM (int code, WordUseTally& tally);
-    int ReplaceEWord();
-    int ProcessLine();
-    /** Without a record it looks for the program; without arguments it hands over those of the record. */
-    int ExecCall (const OWordLine& call, int repeat, const std::vector<double>* arguments, SubsCls::Data* record = nullptr);
-    /** Makes a subroutine of a text and replaces any of that name. */
-    SubsCls::Data* AddTextProgram (const std::string& key, const std::string& programText);
-    SubsCls::Data* AddBuiltInProgram (int number);
-    SubsCls::Data* FindProgram (const OWordLine& call);
-    /** Goes live: the lines that follow reach the machine. */
-    int StartFromLine (bool generate, bool& stop);
-    /** The commands that bring the machine's switches back follow, one a line. */
-    void RestoreLater (std::shared_ptr<const ModalValues> saved);
-    bool SkipsZero (const POSITION& values) const;
-    int SkipZero (const POSITION& values, int coordSys);
-    void NoteSkippedFeed (const MotionCmd::MoveData& move);
-
-    // ---- Execution: the line as a whole ----
-
-    int ExecCode();
-    int ExecCheck();
-    /** Its records carry the modal values as the line leaves them. */
-    void EndLine();
-    bool OfferQueuedCommand();
-    int QueueBegin();
-    int QueueProgramEnd();
-    int RestoreModalStateSet (const ModalValues& saved);
-    int RestoreModalStateCmd (const ModalValues& saved, bool all, bool& done);
-    bool UnwindFrames();
-    void LeaveFrames();
-    std::string WordLetters() const;
-    bool HasAxisWords() const;
-    bool HasOtherWords() const;
-    POSITION AxisWordsPosition (double absent) const;
-    VECTOR GetWorkTriple (bool useRedirection, const POSITION& position) const;
-    int RedirectCmds();
-    int FixRedirectPos();
-    int ExecComments();
-    struct CommentCommand;
-    static const std::vector<CommentCommand>& GetCommentCommands();
-    int ExecMotion();
-
-    // ---- Execution: modes, feed, spindle, tools ----
-
-    int Set_Units (int units);
-    int Set_Plane (int plane);
-    int Set_DistanceMode (int mode);
-    int Set_DistanceModeIJK (int mode);
-    int Set_DistanceModeABC (int mode);
-    int Set_LatheMode (int mode);
-    int Set_CycleReturn (int mode);
-    int Set_PolarMode (int mode);
-    int Set_FeedMode (int mode);
-    int Set_FeedRate (double value);
-    int Set_SpindleMode (int mode);
-    int Set_ToolSelected (int tool);
-    int Set_ToolChange();
-    bool IsIn (int callKind, int code) const;
-    int Set_ToolSet (int tool);
-    int Cmd_SpindleSpeed (double value);
-    int Cmd_Spindle (int state);
-    int Cmd_CoolantMist (bool on);
-    int Cmd_CoolantFlood (bool on);
-    int Cmd_OverrideEnable (bool on);
-    int Cmd_FeedOverrideEnable (bool on);
-    int Cmd_SpindleOverrideEnable (bool on);
-    int Cmd_PauseEnable (bool on);
-    int Cmd_THC (bool on, bool flag, double value);
-    int Cmd_TransformationEnable (bool on);
-    int Cmd_WarpEnable (bool on);
-    int Cmd_SwapEnable (bool on);
-    int Cmd_MetaEnable (bool on);
-    int Cmd_MotionMode (int mode, double tolerance);
-    int Cmd_Pause (bool optional);
-    int Cmd_Delay (double seconds);
-    int Cmd_Synchronize (bool refreshPosition);
-
-    // ---- Execution: offsets, coordinate systems, tables ----
-
-    int Cmd_ToolCompensation (int mode, double diameter);
-    int Set_ToolOffsetEnabled (bool on);
-    int Set_ToolOffset (const POSITION& offsets);
-    int Set_WorkOffset (const POSITION& values);
-    int Set_WorkOffsetFromPosition (const POSITION& values);
-    int Set_AxisOffset (const POSITION& values);
-    int Set_AxisScaleXYZ (const VECTOR& centre, const VECTOR& factors);
-    int Set_AxisScaleUVW (const VECTOR& centre, const VECTOR& factors);
-    int Set_AxisRotationXYZ (const VECTOR& centre, double angle);
-    int Set_AxisRotationUVW (const VECTOR& centre, double angle);
-    int Set_CoordinateSystemSelected (unsigned number);
-    int Set_MachinePosition (const POSITION& position);
-    int Set_HomePosition (int which, const POSITION& values);
-    int Set_ToolTableEntry (int tool, const POSITION& values, const std::string& name, double diameter);
-    int Set_ToolTableEntryFromPosition (int tool, const POSITION& values, const std::string& name, double diameter);
-    int Set_CoordinateSystemEntry (int number, const POSITION& values, double rotation);
-    int Set_CoordinateSystemEntryFromPosition (int number, const POSITION& values, double rotation);
-    int Set_Transformation (double x, double y, double z, double a, double b, double c, double u, double v, double w, double i,
-                            double j, double k);
-
-    // ---- Execution: inputs and outputs ----
-
-    int Cmd_MotorsEnable (bool on);
-    int Cmd_LimitsHardEnable (bool on);
-    int Cmd_LimitsSoftEnable (bool on);
-    int Cmd_WaitForInput (int input);
-    int Cmd_Output (int pin, int value);
-    int Cmd_OutputPWM (int pin, double frequency, double duty);
-    int Cmd_OutputPWMRC (int pin, double r);
-    int Cmd_OutputSPI (int channel, unsigned value, int length);
-    int Cmd_OutputSPIpin (int channel, int pin, bool on, int length);
-    int Cmd_OutputSPIparam (int channel, int firstParam, int count, int replyParam, int replyCount, int length);
-    int Cmd_OutputSerial (int channel, unsigned value);
-    int Cmd_OutputSerialparam (int channel, int firstParam, int count, int replyParam, int replyCount);
-    int Cmd_OutputI2C (int address, unsigned value);
-    int Cmd_OutputI2Cparam (int address, int firstParam, int count, int replyParam, int replyCount);
-
-    // ---- Execution: motion ----
-
-    int FindEndPos (bool machineCoords, bool applyDistanceMode, bool applyRedirection, const POSITION& words, POSITION& workEnd,
-                    double polarAngle, double polarDistance, POSITION& machineEnd, POSITION& programEnd);
-    int ApplyTransform (bool machineCoords, const POSITION& in, POSITION& out);
-    int ApplyMeta (bool machineCoords, const POSITION& in, POSITION& out);
-    int ApplyWarpOffset (bool machineCoords, const POSITION& in, POSITION& out);
-    int CalculateArcCenter (int plane, int arcCentreMode, const VECTOR& words, const VECTOR& start, const VECTOR& end, double r,
-                            int turns, const VECTOR& ijk, VECTOR& centre);
-    /** A move that is cut into n equal pieces has an inverse time factor of n. */
-    int SetMove (MotionCmd::Data& record, const POSITION& start, const POSITION& end, double inverseTimeFactor,
-                 bool spindleSynchronised);
-    int Cmd_MotionStraight (bool machineCoords, bool rapid, const POSITION& workEnd, const POSITION& machineEnd,
-                            double inverseTimeFactor = 1.0);
-    int Cmd_MotionArc (bool machineCoords, int plane, int turns, const POSITION& start, const POSITION& end, const VECTOR& centre,
-                       const POSITION& workEnd, const POSITION& machineEnd, double inverseTimeFactor = 1.0);
-    int Cmd_MotionProbe (bool machineCoords, const POSITION& workEnd, const POSITION& machineEnd, int probeMode);
-    int Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, const POSITION& machineEnd, bool tapping, int value,
-                        double pitch);
-    int GenSplineCode();
-    int ExecCycle (int cycleKind);
-    /** The first record that is ready, complete; null when there is none. */
-    MotionCmd::Data* FrontCommand();
-    int DrawCmd (const MotionCmd::Data* record);
-    void UpdateStatistics (const MotionCmd::Data* record);
-
-    // ---- Execution: the steps of ExecCode. Each uses up its codes and words; 1 ends the line. ----
-
-    struct ModeStep;
-    struct MoveEnd
-    {
-        POSITION work, machine, program;
-    };
-
-    int ExecModes();
-    int ExecModeStep (const ModeStep& step);
-    int ExecFeed();
-    int ExecSpindleMode();
-    int ExecSpindleSpeed();
-    int ExecTables();
-    int ExecG10();
-    int ExecG10Transformation();
-    int ExecToolSelection();
-    void KeepRestOfLine();
-    void KeepPause();
-    int ExecToolChange();
-    int ExecSpindle();
-    int ExecCoolant();
-    int ExecInOut();
-    int ExecPWM();
-    int ExecSPI();
-    int ExecSerialOrI2C (int code);
-    void DropUnknownMCode();
-    int ExecEnables();
-    int ExecProgramFlow();
-    int ExecPositionDeclaration();
-    int ExecBlending();
-    int ExecToolOffset();
-    int ExecToolComp();
-    int RefuseWithToolComp (const char* code);
-    bool IsMirrored() const;
-    int ExecWorkOffset();
-    int ExecAxisOffset();
-    int ExecScale();
-    int ExecRotation();
-    int ExecCoordSystem();
-    int ExecStraight();
-    int ExecToolOffsetRapid();
-    int ExecArc();
-    int ExecReference();
-    int ExecProbe();
-    int ExecSynchronised();
-    int ExecSpline();
-    int ExecShape();
-    int ExecCycleCode();
-    void ExecDwell();
-    void QueuePendingPause();
-
-    // ---- What stays from run to run ----
-
-    ErrorListCls& errors;
-    SubsCls& subs;
-    InterpServices& services;
-    LineListCls* program = nullptr;
-    InterpOptions options;
-    MachinePlacesCls* machinePlaces = nullptr;             // is told of the parameters that a program uses, while it loads
-    int repeatCount = 0, runStartLine = 0, runEndLine = 0; // given by the driver; 0 = from the first, to the last line
-    struct                                                 // the last run that didn't reach its end
-    {
-        std::unique_ptr<ModalStateCls> begun;
-        std::wstring program;
-    } brokenRun;
-
-    // Both belong to the run, too. They hold locks, so that they are emptied and not replaced.
-    DlgDataCls dialog;
-    CmdQueueCls cmdQueue;
-
-    bool IsSkipping() const { return ! skipTarget.empty(); }
-    /** Commands reach the machine: what is written must be a number. */
-    bool FeedsMachine() const { return commandConsumer != nullptr && live; }
-
-private:
-    // Words and checks that the steps share
-    int CheckAxisValues();
-    int UseAxisByIndex();
-    POSITION AxisWordsInMM() const;
-    std::string FirstCommentExpanded() const;
-    int RefuseWords (const char* first, const char* letters);
-    void CountMachineCommand();
-    void RecomputeWorkPosition();
-    bool IsToolOffsetFrozen() const;
-    void NoteUnknownLength (int tool);
-    int WriteToolEntry (int tool, const POSITION& offsets, const std::string& name, double diameter);
-    int WriteCoordSysEntry (int number, const POSITION& offsets, double rotation);
-    void RestoreFeed (const ModalValues& saved);
-    bool RestoreSpindleSpeed (const ModalValues& saved);
-    bool RestoreWaySwitches (const ModalValues& saved, bool all);
-
-    // Commands in comments
-    int SetProgramName (const std::string& argument);
-    int SetProgramDescription (const std::string& argument);
-    int BeginBlock (const std::string& argument);
-    int EndBlock (const std::string& argument);
-    int SetToolpathColour (const std::string& argument);
-    int BeginDialog (const std::string& argument);
-    int AddDialogItem (const std::string& argument);
-    void SetDialogItem (DlgDataCls::Item& item, const std::string& property);
-    int ShowDialog (const std::string& argument);
-    bool NeedsFreshAnswer();
-    void SettleDialog();
-    int StoreArray (const std::string& argument);
-    int StoreCharacters (const std::string& argument);
-    int AppendCrc16 (const std::string& argument);
-    int IgnoreComment (const std::string& argument);
-    void QueueComment (int kind, const std::string& argument);
-
-    CmdQueueCls::Record MakeRecord (int type);
-    bool MayChangeTool (const MotionCmd::Data& record) const;
-    void TouchTool();
-    int RequireToolLength();
-    void EndToolChange();
-
-    // Records other than moves
-    void QueueSwitch (int type, bool on);
-    void QueueOption (int kind, bool value, double rate = 0.0, bool flag = false);
-    double GetSpindleRpm (double workX) const;
-    void QueueSpindleSpeed (double rpm);
-    bool FollowsRadius() const;
-    bool SplitsAsOnMachine() const;
-    void FollowSurfaceSpeed (const POSITION& workEnd);
-    void QueueMotionMode (bool blend, double tolerance);
-    /** While it lives, the moves are pieces of a programmed one: exact stop means the end of that. */
-    class PiecesOfMove
-    {
-    public:
-        explicit PiecesOfMove (LineParseCls& lineParser);
-        ~PiecesOfMove();
-
-    private:
-        LineParseCls& parser;
-    };
-    int QueueBus (int type, int channel, int address, const std::vector<uint8_t>& data, int replyParam, int replyCount);
-    std::vector<uint8_t> BytesFromParameters (int first, int count, int length) const;
-    int CheckDataSize (const char* method, int length, int count, int replyCount);
-
-    // Motion
-    static bool IsCycleCode (int motion);
-    bool TakeMachineCoords();
-    int FindLineEnd (bool machineCoords, MoveEnd& end);
-    void FinishMotion (const char* usedLetters);
-    int ResolvePolar (const POSITION& base, double angle, double distance, POSITION& end);
-    int CheckEndPos (const POSITION& programmed, const POSITION& machineEnd);
-    int QueueStraight (const char* method, int type, const POSITION& start, const POSITION& end, double inverseTimeFactor);
-    bool KeepsArcs (bool machineCoords, int plane) const;
-    int QueueArcPieces (int plane, const POSITION& start, const POSITION& end, const VECTOR& centre, double sweep, double radius,
-                        const POSITION& workEnd, const POSITION& machineEnd, double inverseTimeFactor);
-
-    // Splines and shapes
-    int ReadSplineOffset (const char* letters, VECTOR& offset);
-    int AddSplinePoint (bool machineCoords, const VECTOR& start, const VECTOR& end, const VECTOR& given);
-    int EndSplineBlock();
-    int RunShapes (bool machineCoords, const POSITION& offset);
-    int AddTextShapes();
-    void BeginShape();
-    void RecordComments();
-    int RecordMove();
-    void AddShapeVertex (const POSITION& position, const VECTOR& centre, int direction, int plane);
-    int CheckRecordedLine();
-
-    // Canned cycles
-    int CheckCycleModes (const char* method);
-    std::string GetCallerModeCodes() const;
-    double CycleLength (const LineWord& word, double kept) const;
-    int FindCycleLevels();
-    int ReadDrillWords();
-    int ReadMillWords();
-    int ExecThreading();
-    int QueueCycle (const char* family, int code, const CycleTextCls& text);
-
-    // Drawing and statistics
-    bool IsHiddenInPreview() const;
-    void DrawMove (const MotionCmd::Data& record, const POSITION& point, int kind);
-    void DrawArc (const MotionCmd::Data& record, const POSITION& start, const POSITION& end);
-    void DrawArrow (const MotionCmd::Data& record, const POSITION& start, const POSITION& delta);
-    void AddMoveTime (const MotionCmd::MoveData& move, double length);
-
-    // ---- Steps of the parser ----
-
     void PrepareRun (ModalStateCls* state, ModalStateCls* stored);
     void ClearLine();
-    void SkipBlanks();
-    void SetArgument (int n, double value);
-    void BeginStatistics();
-    void FinishStatistics (bool keep);
-    std::unique_ptr<ModalStateCls> MakePrivateState() const;
+    bool IsSkipping() const { return ! skipTarget.empty(); }
 
-    int ReadFunctionArguments (double* arguments, int count);
-    bool EvaluateStatements (const std::string& statements, Kestrovan::ExpressionUtils::Callback& callback, double& value);
+    // ---- LineLoop.cpp: the next line. Steps that return a bool are true when the call is done, with its result in status ----
 
-    int ScanItem();
+    int PrepareLine();
+    int EndCalledProgram();
+    bool StopsAfterReturn() const;
+    int ResumeShapesLine();
+    int RunPendingCall (ContextCls::Data& frame);
+    bool ControlRun (int& status);
+    void BeginNextPass();
+    void NoteBegin();
+    int FetchLine (bool& found);
+    bool ReadItem (int& status, bool wasSkipping);
+    bool ReadPercent (int& status);
+    int ReadStatement (char c);
+    static bool EndsProgram (const char* code);
+    int FinishLine (bool wasSkipping);
+    void MakeStopLine();
+    void MakeEndLine();
+    bool IsInsideRecording() const;
+    int EndOfText();
+    int EndOfProgram();
+    void ForgetOpenBlocks();
+    int EndSequence();
+    int QueueProgramEnd();
 
-    void SkipToStartLine();
-    bool IsInSubprogram (int line);
-    int RefuseStartInSubprogram();
-    bool IsBrokenRun() const;
+    // ---- ProcessLine.cpp: calls by G and M codes, and saved modes ----
 
-    // Steps of StartFromLine.
-    using StartArguments = std::unordered_map<std::string, double>;
-    bool RunStartEvents();
-    void QueueBeforeLine (SubsCls::Data& record);
-    int FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record);
-    int RestoreSkipped (ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText);
-    bool IsLathe() const;
-    int CheckLathePlace (const POSITION& target);
-    std::string GetWayText (const POSITION& target, const std::string& spindleStart) const;
-
-    // Steps of ProcessLine.
+    int ProcessLine();
     std::vector<double> GetArguments() const;
     int CallSubprogram();
     int CallNumber (OWordKind kind, int number, int repeat, const std::vector<double>* arguments);
@@ -507,8 +144,22 @@ private:
     int FindMCodeProgram (int code, SubsCls::Data*& record);
     void PrepareMCodeProgram (SubsCls::Data& record, int code);
     int ExecStateWords();
+    int ResumeKeptLine (ContextCls::Data& frame);
 
-    // Steps of ReadO.
+    // ---- Calls.cpp: the begin and the end of a called program ----
+
+    /** Without a record it looks for the program; without arguments it hands over those of the record. */
+    int ExecCall (const OWordLine& call, int repeat, const std::vector<double>* arguments, SubsCls::Data* record = nullptr);
+    SubsCls::Data* AddBuiltInProgram (int number);
+    SubsCls::Data* FindProgram (const OWordLine& call);
+    int ExecEnd_Exec (const std::string& key, bool isEndSub);
+    bool UnwindFrames();
+    int RestoreFrameState (ContextCls::Data& frame);
+
+    // ---- FlowControl.cpp: O-words and labels ----
+
+    int ReadN();
+    int ReadO();
     int ReadOName (char prefix, bool checkFinite, std::string& name, int& number);
     int ExecO (const OWordLine& line);
     int FailWithout (const OWordLine& line, const char* opening);
@@ -523,38 +174,28 @@ private:
     void JumpBack (OWordBlock& block);
     bool HitsLoopLimit (const OWordBlock& block);
     bool IsSkippingPast (const std::string& key) const { return IsSkipping() && skipTarget != key; }
-    int RestoreFrameState (ContextCls::Data& frame);
-
-    int FailTogether (const char* method, const std::string& first, const std::string& second);
     int ReadGoto();
-    int ReadBracketComment (char replaced, std::string& comment);
-    std::string TakeRestOfLine();
-    Kestrovan::NameValueCls& GetNumberedTable (int number);
 
-    // Steps of ParseLine. Those that return a bool are true when the call is done, with its result in status.
-    int PrepareLine();
-    int EndCalledProgram();
-    bool StopsAfterReturn() const;
-    int ResumeShapesLine();
-    int RunPendingCall (ContextCls::Data& frame);
-    int ResumeKeptLine (ContextCls::Data& frame);
-    bool ControlRun (int& status);
-    void BeginNextPass();
-    void NoteBegin();
-    int FetchLine (bool& found);
-    void FetchAgain (int line);
-    bool ReadItem (int& status, bool wasSkipping);
-    bool ReadPercent (int& status);
-    int ReadStatement (char c);
-    static bool EndsProgram (const char* code);
-    int FinishLine (bool wasSkipping);
-    void MakeStopLine();
-    void MakeEndLine();
-    bool IsInsideRecording() const;
-    int EndOfText();
-    int EndOfProgram();
-    void ForgetOpenBlocks();
-    int EndSequence();
+    // ---- StartFromLine.cpp: start from a line ----
+
+    using StartArguments = std::unordered_map<std::string, double>;
+    /** Goes live: the lines that follow reach the machine. */
+    int StartFromLine (bool generate, bool& stop);
+    std::unique_ptr<ModalStateCls> MakePrivateState() const;
+    void SkipToStartLine();
+    bool IsInSubprogram (int line);
+    int RefuseStartInSubprogram();
+    bool RunStartEvents();
+    int FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record);
+    int RestoreSkipped (ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText);
+    bool IsLathe() const;
+    int CheckLathePlace (const POSITION& target);
+    std::string GetWayText (const POSITION& target, const std::string& spindleStart) const;
+
+    // ---- SubsScan.cpp: the scan for definitions ----
+
+    int ScanSubs();
+    int ScanItem();
 };
 
 } // namespace Interpreter

@@ -1,7 +1,7 @@
 #include "interpreter/parser/Numbers.h"
 
 #include "interpreter/parser/Characters.h"
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/parser/LineReader.h"
 
 #include <limits>
 
@@ -54,7 +54,7 @@ void AppendValue (std::string& text, double value, int displayForm, NumberStyle 
 
 // ---- Literals ----
 
-int LineParseCls::ReadNumber (double& value)
+int LineReaderCls::ReadNumber (double& value)
 {
     static constexpr double powersOfTen[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,  1e10,
                                              1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19, 1e20, 1e21};
@@ -90,7 +90,7 @@ int LineParseCls::ReadNumber (double& value)
     return 0;
 }
 
-int LineParseCls::ReadInteger (int& value)
+int LineReaderCls::ReadInteger (int& value)
 {
     double number = 0.0;
     if (ReadNumber (number) != 0)
@@ -98,7 +98,7 @@ int LineParseCls::ReadInteger (int& value)
     return WholeNumber (number, value) ? 0 : Fail ("ReadInteger", "Invalid number %s", "");
 }
 
-int LineParseCls::ReadHex (int& value)
+int LineReaderCls::ReadHex (int& value)
 {
     uint32_t bits = 0;
     const int start = position;
@@ -108,7 +108,7 @@ int LineParseCls::ReadHex (int& value)
     return position > start ? 0 : Fail ("ReadHex", "Invalid number %s", "");
 }
 
-int LineParseCls::ReadBin (int& value)
+int LineReaderCls::ReadBin (int& value)
 {
     uint32_t bits = 0;
     const int start = position;
@@ -120,7 +120,7 @@ int LineParseCls::ReadBin (int& value)
 
 // ---- Operands ----
 
-int LineParseCls::ReadNumberValue (double& value, bool checkFinite, bool nonFiniteToZero)
+int LineReaderCls::ReadNumberValue (double& value, bool checkFinite, bool nonFiniteToZero)
 {
     SkipBlanks();
     const char c = text[position], next = c != 0 ? text[position + 1] : (char) 0;
@@ -158,7 +158,7 @@ int LineParseCls::ReadNumberValue (double& value, bool checkFinite, bool nonFini
     return 0;
 }
 
-int LineParseCls::ReadIntegerValue (int& value)
+int LineReaderCls::ReadIntegerValue (int& value)
 {
     double number = 0.0;
     if (ReadNumberValue (number, true, false) != 0)

@@ -1,6 +1,6 @@
 #include "interpreter/exec/MachinePlaces.h"
 #include "interpreter/parser/Characters.h"
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/parser/LineReader.h"
 #include "interpreter/parser/Numbers.h"
 #include "interpreter/state/SystemParameters.h"
 
@@ -36,12 +36,12 @@ bool NeedsFiniteValue (const Kestrovan::NameValueCls& globals, const std::string
 
 } // namespace
 
-Kestrovan::NameValueCls& LineParseCls::GetNumberedTable (int number)
+Kestrovan::NameValueCls& LineReaderCls::GetNumberedTable (int number)
 {
     return number < firstGlobalNumber ? frames.GetCurrent()->locals : modalState->namedValues;
 }
 
-double LineParseCls::GetNumberedParameter (int number)
+double LineReaderCls::GetNumberedParameter (int number)
 {
     const std::string name = std::to_string (number);
     if (machinePlaces != nullptr && number >= firstGlobalNumber)
@@ -50,14 +50,14 @@ double LineParseCls::GetNumberedParameter (int number)
     return std::isfinite (value) ? value : 0.0;
 }
 
-void LineParseCls::SetNumberedParameter (int number, double value)
+void LineReaderCls::SetNumberedParameter (int number, double value)
 {
     if (machinePlaces != nullptr && number >= firstGlobalNumber)
         machinePlaces->SetParameter (std::to_string (number));
     GetNumberedTable (number).SetKeyValue (std::to_string (number), true, true, -1, FeedsMachine(), value);
 }
 
-int LineParseCls::ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist, bool inComment)
+int LineReaderCls::ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist, bool inComment)
 {
     elementIndex = displayForm = -1;
     if (text[position] != '#')
@@ -101,7 +101,7 @@ int LineParseCls::ReadParameter (double& value, int& elementIndex, int& displayF
     <name|element,form>: the name may hold balanced angle brackets and references, whose values become part of it; the element
     selects an axis of a system parameter; the form tells how the value is written into text.
 */
-int LineParseCls::ReadParameterName (std::string& name, int& elementIndex, int& displayForm)
+int LineReaderCls::ReadParameterName (std::string& name, int& elementIndex, int& displayForm)
 {
     name.clear();
     elementIndex = displayForm = -1;
@@ -167,7 +167,7 @@ int LineParseCls::ReadParameterName (std::string& name, int& elementIndex, int& 
     }
 }
 
-int LineParseCls::ReadParameterSet()
+int LineReaderCls::ReadParameterSet()
 {
     position++;
     SkipBlanks();

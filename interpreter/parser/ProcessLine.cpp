@@ -333,7 +333,7 @@ int LineParseCls::ExecStateWords()
             {
                 if (RestoreModalStateSet (*saved) != 0)
                     return Trace ("ProcessLine");
-                RestoreLater (saved);
+                restoreState = saved;
             }
             else if (commandConsumer != nullptr || positionConsumer != nullptr)
                 return Fail ("ProcessLine", "Modal state can not be restored");

@@ -39,7 +39,7 @@ void TakeOverTables (const ModalStateCls& from, ModalStateCls& to)
 /** The height of the machine at which the tool's tip touches the zero of that coordinate system. */
 double GetTipAtZero (const ModalStateCls& state, int coordSys)
 {
-    return state.coordSysTable.GetOffsets (coordSys).ValidOrZero().Z + state.workOffset.ValidOrZero().Z + state.GetToolLength();
+    return state.coordSysTable.GetOffsets (coordSys).ValidOrZero().Z + state.workOffset.ValidOrZero().Z + state.GetTableLength();
 }
 
 void TakeOverParameters (const ModalStateCls& from, ModalStateCls& to)
@@ -58,6 +58,13 @@ void TakeOverShapes (ModalStateCls& from, ModalStateCls& to)
 }
 
 } // namespace
+
+std::unique_ptr<ModalStateCls> LineParseCls::MakePrivateState() const
+{
+    auto state = std::make_unique<ModalStateCls>();
+    state->CopyFrom (realModalState, true);
+    return state;
+}
 
 /*
     Up to the start line the program runs on a state of its own. It begins with the zero, the coordinate system and the tool that
@@ -85,26 +92,6 @@ void LineParseCls::SkipToStartLine()
     NoteBegin();
 }
 
-/*
-    Skipped lines may set a zero from the tool's place. The run that was broken off has done that already, so the zero that the
-    display shows holds, and the tool has stood where the line says. After a move the tool's place isn't known, because the move
-    went by another zero.
-*/
-bool LineParseCls::SkipsZero (const POSITION& values) const
-{
-    return ! live && values.HasAnyValid() && (IsBrokenRun() || modalState->motionLineCount > 0);
-}
-
-int LineParseCls::SkipZero (const POSITION& values, int coordSys)
-{
-    if (modalState->motionLineCount > 0)
-        return Fail ("SkipZero", "The zero that line %d sets from the tool's place can not be skipped", mainLine + 1);
-    const int shown = modalState->coordSys;
-    Set_CoordinateSystemSelected ((unsigned) coordSys);
-    modalState->machinePosition = modalState->ToMachine (POSITION (modalState->workPosition).SetValid (values));
-    return Set_CoordinateSystemSelected ((unsigned) shown);
-}
-
 // Only a call leads there: to a line between sub and endsub, or to one of an O-number after the program's end.
 bool LineParseCls::IsInSubprogram (int line)
 {
@@ -127,8 +114,19 @@ int LineParseCls::RefuseStartInSubprogram()
 }
 
 /*
-    The lines from here on reach the machine. After skipped lines it is first brought to where they would have left it: modes and
-    offsets at once, coolant, spindle and position by a program of its own, after the operator's start program.
+    The lines from here on reach the machine. Between Start From Selected Line and the first cut this happens, in this order:
+
+    1. The lines above are read on a state of their own (SkipToStartLine). Only their questions reach the operator.
+    2. Their parameters and shapes become those of the run. #OnStart runs, and may refuse the start.
+    3. Another tool in the spindle, an unknown length and a contour in work (G41, G42) refuse it, too. Otherwise modes, offsets
+   and tables become those that the skipped lines have left (RestoreSkipped).
+    4. A spindle that a broken run has left on is switched off.
+    5. OnStart.gcode runs. The modes that it sets end with it.
+    6. Coolant is switched on or off. The tool goes up, across, and down to where the skipped lines have ended. The spindle is
+       switched on above that place (GetWayText).
+    7. The machine's switches follow, one a line (ControlRun). Then comes the selected line.
+
+    A start from the first line has nothing to bring back: only #OnStart, 4 and 5.
 */
 int LineParseCls::StartFromLine (bool generate, bool& stop)
 {
@@ -210,15 +208,6 @@ bool LineParseCls::RunStartEvents()
         return true;
     StateLock::Released released (realModalState->lock);
     return std::isfinite (services.RunEventList (options.runEvents ? RunEvent::OnStart : RunEvent::OnCmd));
-}
-
-// The return from the last of the calls moves the frame on by one line.
-void LineParseCls::QueueBeforeLine (SubsCls::Data& record)
-{
-    auto& frame = *frames.GetCurrent();
-    if (frame.pendingCalls.empty())
-        frame.currentLine--;
-    frame.pendingCalls.push_back (&record);
 }
 
 // Null when the operator has no such program.
@@ -344,7 +333,7 @@ std::string LineParseCls::GetWayText (const POSITION& target, const std::string&
     if (IsLathe())
         return way + spindleStart + move ("G53 G01 ", target);
 
-    const double height = std::min (skippedWay.highestTip + state.GetToolLength(), state.GetHighestZ (services.GetSettings()));
+    const double height = std::min (skippedWay.highestTip + state.GetTableLength(), state.GetHighestZ (services.GetSettings()));
     if (height > state.machinePosition.Z)
         way += toZ ("G53 G00 ", height);
     POSITION across = target;

@@ -1,5 +1,5 @@
 #include "interpreter/parser/Characters.h"
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/parser/LineReader.h"
 #include "interpreter/parser/Numbers.h"
 
 namespace Interpreter
@@ -7,7 +7,7 @@ namespace Interpreter
 
 // ---- Comments ----
 
-int LineParseCls::ReadComment (char replaced)
+int LineReaderCls::ReadComment (char replaced)
 {
     const char opener = text[position];
     if (opener == '(' || opener == '[')
@@ -28,7 +28,7 @@ int LineParseCls::ReadComment (char replaced)
     return 0;
 }
 
-std::string LineParseCls::TakeRestOfLine()
+std::string LineReaderCls::TakeRestOfLine()
 {
     const char* start = text + position;
     const size_t length = strcspn (start, "\r\n");
@@ -37,7 +37,7 @@ std::string LineParseCls::TakeRestOfLine()
 }
 
 // The text between the brackets, with the values of the parameters in it.
-int LineParseCls::ReadBracketComment (char replaced, std::string& comment)
+int LineReaderCls::ReadBracketComment (char replaced, std::string& comment)
 {
     const char opener = text[position], closer = opener == '(' ? ')' : ']';
     position++;
@@ -74,7 +74,7 @@ int LineParseCls::ReadBracketComment (char replaced, std::string& comment)
 
 // ---- Script lines ----
 
-int LineParseCls::ReadScriptBlock()
+int LineReaderCls::ReadScriptBlock()
 {
     if (text[position] != '!')
         return Fail ("ReadScriptBlock", "Unexpected character '%.1s'", text + position);
@@ -92,7 +92,7 @@ int LineParseCls::ReadScriptBlock()
     return 0;
 }
 
-int LineParseCls::ReadScriptText()
+int LineReaderCls::ReadScriptText()
 {
     SkipBlanks();
     scriptLines.AddLines (TakeRestOfLine());
@@ -102,7 +102,7 @@ int LineParseCls::ReadScriptText()
 
 // ---- Words and names ----
 
-int LineParseCls::ReadString (std::string& word, char terminator, bool letters, bool digits, bool anyCharacter, bool parameters)
+int LineReaderCls::ReadString (std::string& word, char terminator, bool letters, bool digits, bool anyCharacter, bool parameters)
 {
     word.clear();
     for (; text[position] != 0; position++)

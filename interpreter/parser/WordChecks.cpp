@@ -1,6 +1,6 @@
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/CodeTables.h"
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/parser/LineReader.h"
 #include "interpreter/parser/Numbers.h"
 
 namespace Interpreter
@@ -61,7 +61,7 @@ bool IsEAnAxis (const LineWordsStruct& words)
 } // namespace
 
 // How many commands of the line list each letter, whether the word is there or not.
-struct LineParseCls::WordUseTally
+struct LineReaderCls::WordUseTally
 {
     uint8_t uses[32] = {}; // '@' is 0
     int axisUses = 0;
@@ -99,7 +99,7 @@ struct LineParseCls::WordUseTally
     }
 };
 
-int LineParseCls::CheckG (int code, WordUseTally& tally, bool shareH)
+int LineReaderCls::CheckG (int code, WordUseTally& tally, bool shareH)
 {
     if (code < 0)
         return 0;
@@ -115,7 +115,7 @@ int LineParseCls::CheckG (int code, WordUseTally& tally, bool shareH)
     return 0;
 }
 
-int LineParseCls::CheckM (int code, WordUseTally& tally)
+int LineReaderCls::CheckM (int code, WordUseTally& tally)
 {
     if (code < 0)
         return 0;
@@ -129,7 +129,7 @@ int LineParseCls::CheckM (int code, WordUseTally& tally)
 }
 
 // E is the rotary axis of the selected tool.
-int LineParseCls::ReplaceEWord()
+int LineReaderCls::ReplaceEWord()
 {
     const auto present = PresentLetters (words, "ABC");
     if (! present.empty())
@@ -144,7 +144,7 @@ int LineParseCls::ReplaceEWord()
     Scripts write tiny values as 1.5E-05. Where no command of the line has a use for the word E-05, it is the rest of a number
     that would be wrong by powers of ten without it.
 */
-int LineParseCls::CheckExponent()
+int LineReaderCls::CheckExponent()
 {
     const bool isAxis = words.H.present || (options.replaceEWord && words.gCodes[GroupMotion] >= 0);
     if (exponentStart < 0 || ! words.E.present || isAxis)
@@ -164,7 +164,7 @@ int LineParseCls::CheckExponent()
     return Fail ("CheckLine", "Invalid number %s", std::string (text + exponentStart, text + end).c_str());
 }
 
-int LineParseCls::CheckCodes (WordUseTally& tally)
+int LineReaderCls::CheckCodes (WordUseTally& tally)
 {
     const int motion = words.gCodes[GroupMotion];
     const bool shareH = SetsToolOffset (words) && (motion == 0 || motion == 10);
@@ -180,7 +180,7 @@ int LineParseCls::CheckCodes (WordUseTally& tally)
 }
 
 // Axis words that no command takes belong to the motion that is in force.
-int LineParseCls::CheckWordsOfMotion (WordUseTally& tally)
+int LineReaderCls::CheckWordsOfMotion (WordUseTally& tally)
 {
     const bool hasPolar = HoldsAny (words, "@^");
     if (tally.axisUses > 0 || ! (hasPolar || HoldsAny (words, axisLetters) || HoldsAny (words, "IJK")))
@@ -200,7 +200,7 @@ int LineParseCls::CheckWordsOfMotion (WordUseTally& tally)
     return CheckG (motion, tally, SetsToolOffset (words));
 }
 
-int LineParseCls::CheckLine()
+int LineReaderCls::CheckLine()
 {
     WordUseTally tally;
     if ((options.replaceEWord && IsEAnAxis (words) && ReplaceEWord() != 0) || CheckCodes (tally) != 0 ||

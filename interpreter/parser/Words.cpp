@@ -1,6 +1,6 @@
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/CodeTables.h"
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/parser/LineReader.h"
 #include "interpreter/parser/Numbers.h"
 
 namespace Interpreter
@@ -41,7 +41,7 @@ std::string MCodeText (int code)
     return "M" + std::to_string (code);
 }
 
-int LineParseCls::ReadWord (char letter, bool nonFiniteToZero)
+int LineReaderCls::ReadWord (char letter, bool nonFiniteToZero)
 {
     const char method[] = {'R', 'e', 'a', 'd', letter, 0};
     const char* name = letter == '@' ? "ReadPolarDist" : letter == '^' ? "ReadPolarAngle" : method;
@@ -56,7 +56,7 @@ int LineParseCls::ReadWord (char letter, bool nonFiniteToZero)
     return 0;
 }
 
-int LineParseCls::ReadI()
+int LineReaderCls::ReadI()
 {
     if (itemCount > 0 || ! StartsWithWord (text + position, "IF"))
         return ReadWord ('I', false);
@@ -76,7 +76,7 @@ int LineParseCls::ReadI()
     return ReadEOL (false) != 0 ? Trace ("ReadI") : 0;
 }
 
-int LineParseCls::ReadT()
+int LineReaderCls::ReadT()
 {
     if (itemCount > 0 || ! ifTrue || ! StartsWithWord (text + position, "THEN"))
         return ReadWord ('T', false);
@@ -86,7 +86,7 @@ int LineParseCls::ReadT()
     return 0;
 }
 
-int LineParseCls::ReadD()
+int LineReaderCls::ReadD()
 {
     if (itemCount > 0 || ! StartsWithWord (text + position, "DPRNT"))
         return ReadWord ('D', false);
@@ -101,16 +101,13 @@ int LineParseCls::ReadD()
     return 0;
 }
 
-int LineParseCls::FailTogether (const char* method, const std::string& first, const std::string& second)
+int LineReaderCls::FailTogether (const char* method, const std::string& first, const std::string& second)
 {
     return Fail (method, "Commands '%s' and '%s' can not be used in same line", first.c_str(), second.c_str());
 }
 
-int LineParseCls::ReadG()
+int LineReaderCls::ReadG()
 {
-    if (itemCount == 0 && StartsWithWord (text + position + 1, "OTO"))
-        return ReadGoto();
-
     position++;
     double value = 0.0;
     if (ReadNumberValue (value, true, false) != 0)
@@ -154,45 +151,7 @@ int LineParseCls::ReadG()
     return 0;
 }
 
-int LineParseCls::ReadGoto()
-{
-    gotoUsed = true;
-    position += 4;
-    if (duplicateLabel)
-        return Fail ("ReadG", "Multiple '%s' words", "N");
-    double value = 0.0;
-    if (ReadNumberValue (value, true, false) != 0)
-        return Trace ("ReadG");
-    int label = 0;
-    if (! RoundToInt (value, label) || label <= 0)
-        return Fail ("ReadG", "Invalid number %s", "");
-    if (options.loopLimit > 0 && gotoCount >= options.loopLimit)
-    {
-        loopLimitHits++;
-        return -1;
-    }
-    gotoCount++;
-
-    // On the way forward the lines close the blocks that the jump leaves.
-    auto& frame = *frames.GetCurrent();
-    auto known = frame.jumpCache.find (label);
-    if (known != frame.jumpCache.end() && known->second <= frame.currentLine)
-    {
-        frame.currentLine = known->second - 1;
-        for (auto* block = blocks.GetTop(); block != nullptr && block->kind >= OWordKind::If && block->line >= known->second;
-             block = blocks.GetTop())
-            blocks.Pop();
-    }
-    else
-    {
-        skipTarget = "~n" + std::to_string (label);
-        jumpLabel = label;
-        jumpLine = lineIndex;
-    }
-    return ReadEOL (true) != 0 ? Trace ("ReadG") : 0;
-}
-
-int LineParseCls::ReadM()
+int LineReaderCls::ReadM()
 {
     position++;
     // Behind a macro call or a user's M code an M word is an argument.

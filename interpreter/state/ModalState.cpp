@@ -271,11 +271,11 @@ bool ModalStateCls::HasToolReady() const
     if (currentTool == 0 || ! IsMeasuredByChange (currentTool) || readLive (GetSettings().tcToolMeasure) != 2)
         return true;
     // The change would bring back the table's length, which may be an old one.
-    const double length = GetToolLength();
+    const double length = GetTableLength();
     return length != 0.0 && std::abs (toolOffset.ValidOrZero().Z * toolOffsetSign - length) < same;
 }
 
-double ModalStateCls::GetToolLength() const
+double ModalStateCls::GetTableLength() const
 {
     const auto* entry = toolTable.Find (currentTool);
     return entry != nullptr ? entry->offset.Z : 0.0;

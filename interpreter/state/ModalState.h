@@ -124,7 +124,7 @@ public:
     /** The upper limit of Z, or where Z stands when that is higher. */
     double GetHighestZ (const SettingsStruct& settings) const;
     /** Of the tool in the spindle, by the tool table; 0 without an entry. */
-    double GetToolLength() const;
+    double GetTableLength() const;
 
     // ---- Named values ----
 

@@ -323,7 +323,7 @@ protected:
     // Synchronised move
     bool isInThread = false;      // else the axes wait for a spindle that they can follow
     bool isLeavingThread = false; // by the rapid that follows it, until the next move
-    double turnsBehind = 0.0;     // since the thread began
+    double turnsBehind = 0.0;     // since the thread began; waiting for the spindle and its reversal also count as turns
     bool threadLost = false;      // these were too many
     int syncPhase = SyncForward;
     int syncPhaseSaved = SyncForward;

@@ -144,10 +144,10 @@ TEST_F (ToolLengths, MayBeZero)
 {
     Set ("_tc_toolmeasure = 2; _tc_tooloff_en = 2");
     Do ("G49\nT5 M6");
-    const auto sensor = Globals().program->state.GetToolLength() - 20;
+    const auto sensor = Globals().program->state.GetTableLength() - 20;
     Set ("_tooloff_sensorz = " + formatFixed (sensor, 6, true));
     Do ("G49\nM61 Q0\nT5 M6");
-    EXPECT_EQ (Globals().program->state.GetToolLength(), 0);
+    EXPECT_EQ (Globals().program->state.GetTableLength(), 0);
     Do ("G53 G0 Z0\nG0 Z-3");
     EXPECT_NEAR (machine().GetMotorPosition().Z, -3, 0.01);
 }

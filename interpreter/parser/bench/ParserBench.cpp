@@ -46,8 +46,8 @@ void ParseShortLines (benchmark::State& state)
         Interpreter::LineParseCls parser (errors, subs, services);
         Interpreter::LineListCls lines;
         lines.LoadText (text.data(), text.size(), L"", false);
-        parser.GetOptions()->runEvents = false;
-        parser.SetProgram (&lines);
+        parser.options.runEvents = false;
+        parser.program = &lines;
         int status = parser.StartRun (nullptr, nullptr, nullptr, nullptr, nullptr);
         while (status == 0 && parser.linesRead < lineCount)
             status = parser.ParseLine();
