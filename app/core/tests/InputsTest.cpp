@@ -108,7 +108,7 @@ TEST_F (InputsTest, NoInputTakesAStopBack)
     constexpr double untilAButtonReleases = 0.8; // s
     ASSERT_TRUE (Load ("G1 X200 F100\n"));
     ASSERT_TRUE (Run (350));
-    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    ASSERT_TRUE (Until ([] { return WorkPosition().X > 0; }));
     const std::pair<CommandID, std::function<bool()>> stops[] = {{352, [] { return engine().CanResume(); }},
                                                                  {349, [] { return machine().IsEStop(); }}};
     for (const auto& [id, holds] : stops)
