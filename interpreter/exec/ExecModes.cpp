@@ -16,6 +16,12 @@ static void Widen (double& lowest, double& highest, double value)
     highest = std::max (highest, value);
 }
 
+bool StartsSpindle (const LineWordsStruct& words)
+{
+    const int code = words.mCodes[MGroupSpindle];
+    return code == 3 || code == 4;
+}
+
 /** A group whose codes only choose a value of one mode. */
 struct LineExecCls::ModeStep
 {

@@ -171,12 +171,6 @@ bool LineParseCls::IsRunning (const SubsCls::Data& record) const
     return false;
 }
 
-bool StartsSpindle (const LineWordsStruct& words)
-{
-    const int code = words.mCodes[MGroupSpindle];
-    return code == 3 || code == 4;
-}
-
 int LineParseCls::QueueMCodePrograms (bool& queued)
 {
     auto& frame = *frames.GetCurrent();

@@ -119,7 +119,7 @@ int LineParseCls::RefuseStartInSubprogram()
     1. The lines above are read on a state of their own (SkipToStartLine). Only their questions reach the operator.
     2. Their parameters and shapes become those of the run. #OnStart runs, and may refuse the start.
     3. Another tool in the spindle, an unknown length and a contour in work (G41, G42) refuse it, too. Otherwise modes, offsets
-   and tables become those that the skipped lines have left (RestoreSkipped).
+       and tables become those that the skipped lines have left (RestoreSkipped).
     4. A spindle that a broken run has left on is switched off.
     5. OnStart.gcode runs. The modes that it sets end with it.
     6. Coolant is switched on or off. The tool goes up, across, and down to where the skipped lines have ended. The spindle is
