@@ -128,7 +128,7 @@ CmdQueueCls::Record LineExecCls::MakeRecord (int type)
     return record;
 }
 
-void LineExecCls::EndLine()
+void LineExecCls::SetRecordModes()
 {
     if (const auto filled = std::move (lineValues))
         *filled = *modalState;
@@ -176,7 +176,7 @@ int LineExecCls::QueueBegin()
         for (int axis = 0; axis < 9; ++axis)
             record->begin.backlashState[axis] = machine->GetMotorBacklashAxis (axis);
     cmdQueue.Push (std::move (record));
-    EndLine(); // this record carries the modes as they are now
+    SetRecordModes(); // this record carries the modes as they are now
     return 0;
 }
 

@@ -265,7 +265,7 @@ int LineExecCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSIT
             return 1;
         modalState->workPosition = work;
         if (! rapid && FollowsRadius())
-            EndLine(); // each piece has a speed of its own
+            SetRecordModes(); // each piece has a speed of its own
     }
 
     modalState->machinePosition = points.back();

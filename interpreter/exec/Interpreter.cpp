@@ -152,7 +152,7 @@ int InterpreterCls::ExecuteNextLine()
         result = parser.ExecCode();
     if (result == 0)
         result = parser.ExecCheck();
-    parser.EndLine();
+    parser.SetRecordModes();
     return result;
 }
 

@@ -101,8 +101,8 @@ public:
 
     int ExecCode();
     int ExecCheck();
-    /** Its records carry the modal values as the line leaves them. */
-    void EndLine();
+    /** The records of the line in work carry the modal values as they are now. */
+    void SetRecordModes();
     int QueueBegin();
 
     /** The first record that is ready, complete; null when there is none. */

@@ -339,53 +339,7 @@ int LineParseCls::ReadStatement (char c)
     if (IsSkipping())
         return 0;
 
-    switch (c)
-    {
-        case 'X':
-        case 'Y':
-        case 'Z':
-        case 'A':
-        case 'B':
-        case 'C':
-        case 'U':
-        case 'V':
-        case 'W': return ReadWord (c, true);
-        case 'G': return itemCount == 0 && strncmpNoCase (text + position, "goto", 4) == 0 ? ReadGoto() : ReadG();
-        case 'M': return ReadM();
-        case 'I': return ReadI();
-        case 'T': return ReadT();
-        case 'D': return ReadD();
-        case 'F':
-        case 'S':
-        case 'J':
-        case 'K':
-        case 'P':
-        case 'Q':
-        case 'R':
-        case 'E':
-        case 'H':
-        case 'L':
-        case '@':
-        case '^': return ReadWord (c, false);
-        case '(':
-        case ';': return ReadComment (0);
-        case '/': return ReadOptional();
-        case '#': return ReadParameterSet();
-        case '$': return ReadLookupValue();
-        case '!': return ReadScriptBlock() != 0 ? 1 : ReadScriptText();
-        case '[':
-        {
-            double value = 0.0;
-            if (ReadExpression (value, false, false) != 0)
-            {
-                modalState->namedValues.RemoveKey ("_expr");
-                return 1;
-            }
-            modalState->namedValues.SetKeyValue ("_expr", true, true, -1, FeedsMachine(), value);
-            return 0;
-        }
-        default: return Fail ("ParseLine", "Unknown character '%c'", text[position]);
-    }
+    return c == 'G' && itemCount == 0 && strncmpNoCase (text + position, "goto", 4) == 0 ? ReadGoto() : ReadWordOrComment (c);
 }
 
 // M2, M02 and M99 after their letter.

@@ -16,8 +16,8 @@ namespace Interpreter
 /** What the way through the program knows of a run. */
 struct RunRecord
 {
-    int currentMainLine = -1;
-    bool cutShort = false; // the run has ended by a stop, a failure or at its last line (runEndLine)
+    int currentMainLine = -1; // the last one that was fetched; mainLine is that of the records, and -1 between lines
+    bool cutShort = false;    // the run has ended by a stop, a failure or at its last line (runEndLine)
 
 private:
     friend class LineParseCls;
@@ -29,7 +29,7 @@ private:
 
     // The line
     OWordKind oWordKind = OWordKind::None;
-    bool endRequested = false; // M2 or M30 ended the program while commands go out
+    bool endRequested = false; // M2 or M30 stood in a line that was not skipped
     bool lineIsRest = false;   // the words are what a frame kept of an earlier line
     int previousMainLine = -1; // so that single stepping stops at the first line too
     std::string scriptLine;    // a first line that begins with #!
@@ -91,7 +91,7 @@ public:
     void EndRun (int status);
     void Reset (bool withTally);
 
-    int repeatCount = 0, runStartLine = 0, runEndLine = 0; // given by the driver; 0 = from the first, to the last line
+    int repeatCount = 0, runStartLine = 0, runEndLine = 0; // set by SetStartRange; 0 = from the first, to the last line
 
 private:
     struct OWordLine

@@ -32,7 +32,7 @@ struct ReadRecord
 {
     char text[maxLineLength + 1] = {};
     int textLength = 0;
-    int lineIndex = -1; // in the innermost frame's text; given with every error
+    int lineIndex = -1; // in the text of the frame at lineDepth; given with every error
     int lineDepth = 0;  // of the frame that the line belongs to, the main program's is 0
     int position = 0;
     int itemCount = 0; // words, comments and other items read in this line
@@ -97,18 +97,13 @@ public:
 
 protected:
     void ClearLine();
-    /** Makes a line that was read before the one that errors name. */
+    /** Loads the text of an earlier line again: errors name that line from here on. */
     void FetchAgain (int line);
 
     // ---- Words (Words.cpp), and whether they go together (WordChecks.cpp) ----
 
-    int ReadG();
-    int ReadM();
-    int ReadI();
-    int ReadT();
-    int ReadD();
-    /** All other letters, '@' and '^' included. */
-    int ReadWord (char letter, bool nonFiniteToZero);
+    /** What begins with this character: a word, a comment, a parameter that is set, or an expression. */
+    int ReadWordOrComment (char c);
     int CheckLine();
 
     /** Call argument 1 to 26 as the line gives it, NaN when absent. */
@@ -129,16 +124,12 @@ protected:
 
     // ---- Parameters and named texts (Parameters.cpp, Expressions.cpp) ----
 
-    int ReadParameterSet();
-    int ReadLookupValue();
     Kestrovan::NameValueCls& GetNumberedTable (int number);
 
     // ---- Comments, scripts and names (Texts.cpp) ----
 
     void SkipBlanks();
-    int ReadOptional();
     int ReadEOL (bool onlyComments);
-    int ReadComment (char replaced);
     int ReadScriptBlock();
     int ReadScriptText();
     int ReadString (std::string& word, char terminator, bool letters, bool digits, bool anyCharacter, bool parameters);
@@ -147,6 +138,18 @@ protected:
     InterpServices& services;
 
 private:
+    int ReadG();
+    int ReadM();
+    int ReadI();
+    int ReadT();
+    int ReadD();
+    /** All other letters, '@' and '^' included. */
+    int ReadWord (char letter, bool nonFiniteToZero);
+    int ReadParameterSet();
+    int ReadLookupValue();
+    int ReadOptional();
+    int ReadComment (char replaced);
+
     int ReadNumber (double& value);
     int ReadIntegerValue (int& value);
     int ReadBinaryOperator (int& code);

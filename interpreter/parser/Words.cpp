@@ -41,6 +41,57 @@ std::string MCodeText (int code)
     return "M" + std::to_string (code);
 }
 
+int LineReaderCls::ReadWordOrComment (char c)
+{
+    switch (c)
+    {
+        case 'X':
+        case 'Y':
+        case 'Z':
+        case 'A':
+        case 'B':
+        case 'C':
+        case 'U':
+        case 'V':
+        case 'W': return ReadWord (c, true);
+        case 'G': return ReadG();
+        case 'M': return ReadM();
+        case 'I': return ReadI();
+        case 'T': return ReadT();
+        case 'D': return ReadD();
+        case 'F':
+        case 'S':
+        case 'J':
+        case 'K':
+        case 'P':
+        case 'Q':
+        case 'R':
+        case 'E':
+        case 'H':
+        case 'L':
+        case '@':
+        case '^': return ReadWord (c, false);
+        case '(':
+        case ';': return ReadComment (0);
+        case '/': return ReadOptional();
+        case '#': return ReadParameterSet();
+        case '$': return ReadLookupValue();
+        case '!': return ReadScriptBlock() != 0 ? 1 : ReadScriptText();
+        case '[':
+        {
+            double value = 0.0;
+            if (ReadExpression (value, false, false) != 0)
+            {
+                modalState->namedValues.RemoveKey ("_expr");
+                return 1;
+            }
+            modalState->namedValues.SetKeyValue ("_expr", true, true, -1, FeedsMachine(), value);
+            return 0;
+        }
+        default: return Fail ("ParseLine", "Unknown character '%c'", text[position]);
+    }
+}
+
 int LineReaderCls::ReadWord (char letter, bool nonFiniteToZero)
 {
     const char method[] = {'R', 'e', 'a', 'd', letter, 0};
