@@ -122,8 +122,10 @@ TEST_F (DispatchTest, SubprogramsRunAsTheyWereDrawn)
     EXPECT_EQ (world.program.summary.maxAll.X, 2);
     ASSERT_TRUE (world.Start());
     ASSERT_TRUE (world.WaitForEnd());
-    EXPECT_EQ (controller->GetCalls ("Move").back().steps[0], 200);
-    EXPECT_EQ (controller->GetCalls ("Move").back().steps[1], 300);
+    const auto moves = controller->GetCalls ("Move");
+    ASSERT_FALSE (moves.empty()) << world.dialogs.GetTexts().joinIntoString ("; ");
+    EXPECT_EQ (moves.back().steps[0], 200);
+    EXPECT_EQ (moves.back().steps[1], 300);
 }
 
 TEST_F (DispatchTest, HeightControlEndsWithABrokenRun)
