@@ -1138,7 +1138,7 @@ TEST_F (StopKeys, EveryPressCountsWhileTheMachineMoves)
     UntilHandled();
     EXPECT_EQ (engine().GetAbortState(), RunStateCls::AbortNone) << "the key is still held";
     ASSERT_TRUE (Run (350));
-    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; })); // so that it still brakes at the second press
     for (const CommandID id : {351, 349, 349})
         press (id);
     UntilHandled();
