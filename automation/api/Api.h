@@ -123,7 +123,7 @@ extern "C"
     char* GetCmdDisplayNameWithPath (int id);
     wchar_t* GetCmdDisplayNameWithPathW (int id);
 
-    // The command's result; false also when it is disabled.
+    // The command's result; 0 also when it is disabled.
     int CmdExec (int id);
     int CmdExecStr (int id, const char* text);
     int CmdExecStrW (int id, const wchar_t* text);
@@ -173,9 +173,9 @@ extern "C"
     int InfoWorkPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w);
     int InfoMotorPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w);
     int InfoWorkUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v,
-                                 double* w);
+                                double* w);
     int InfoMotorUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v,
-                                  double* w);
+                                 double* w);
 
     double InfoSpeed (void); // display units a minute
     double InfoAcceleration (void);
@@ -222,14 +222,14 @@ extern "C"
     void LineListFree (LineList* list);
     int LineListClear (LineList* list);
     int LineListCount (LineList* list);       // -1 without a list
-    int LineListAddAllowed (LineList* list); // false after lines were loaded from a file
+    int LineListAddAllowed (LineList* list);  // 0 after lines were loaded from a file
     int LineListAdd (LineList* list, const char* line);
     int LineListAddW (LineList* list, const wchar_t* line);
     char* LineListGet (LineList* list, int index);
     wchar_t* LineListGetW (LineList* list, int index);
     int LineListLoadFromFile (LineList* list, const char* file);
     int LineListLoadFromFileW (LineList* list, const wchar_t* file);
-    int OpenLineList (LineList* list); // makes a copy the loaded program
+    int OpenLineList (LineList* list);  // makes a copy the loaded program
     int TestLineList (LineList* list);  // as TestCode
     int StartLineList (void);           // does nothing; OpenLineList and Start do it
 
@@ -253,7 +253,7 @@ extern "C"
     int I2C (int address, const uint8_t* data, int length);
     int SPI (int channel, int value, int length); // channel 1 or 2; length -1: as long as the value
     int SPIpin (int channel, int pin, uint8_t value, int length);
-    int THC (bool on, int value); // always false
+    int THC (bool on, int value); // always 0
 
 #ifdef __cplusplus
 }

@@ -325,7 +325,7 @@ static void callLists (void)
 #define MOVE(call, axis, target)                                                                                                 \
     do                                                                                                                           \
     {                                                                                                                            \
-        IS_HERE (call, "1");                                                                                                  \
+        IS_HERE (call, "1");                                                                                                     \
         UNTIL (IsCodeExEnabled());                                                                                               \
         PLACES (place == host ? InfoMotorPosition (axis) : NAN, target, "none", "none");                                         \
     } while (false)
@@ -353,7 +353,7 @@ static void callMoves (void)
 #define JOG(call)                                                                                                                \
     do                                                                                                                           \
     {                                                                                                                            \
-        IS_HERE (call, "1");                                                                                                  \
+        IS_HERE (call, "1");                                                                                                     \
         UNTIL (place == outside || IsJog() || (JogStop() && ! (call)));                                                          \
     } while (false)
 

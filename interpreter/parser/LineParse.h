@@ -188,9 +188,9 @@ private:
     bool RunStartEvents();
     int FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record);
     int RestoreSkipped (ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText);
-    bool IsLathe (const ModalStateCls& skipped) const;
+    bool IsLathe() const;
     int CheckLathePlace (const POSITION& target);
-    std::string GetWayText (const ModalStateCls& skipped, const std::string& spindleStart) const;
+    std::string GetWayText (const POSITION& target, const std::string& spindleStart) const;
 
     // ---- SubsScan.cpp: the scan for definitions ----
 

@@ -241,7 +241,7 @@ int LineParseCls::RestoreSkipped (ModalStateCls& skipped, StartArguments& argume
         return Fail ("RestoreSkipped", "Tool compensation can not be used with start from line. Choose line %d, where it begins",
                      skippedCompLine + 1);
     const bool goesThere = (skipped.motionLineCount > 0 || IsBrokenRun()) && settings.eventStartFromPosition != 0;
-    if (goesThere && IsLathe (skipped) && CheckLathePlace (skipped.machinePosition) != 0)
+    if (goesThere && IsLathe() && CheckLathePlace (skipped.machinePosition) != 0)
         return 1;
 
     if (settings.eventStartFromState != 0 && skipped.valid)
@@ -277,17 +277,15 @@ int LineParseCls::RestoreSkipped (ModalStateCls& skipped, StartArguments& argume
         spindleStart = skipped.spindleState == 2 ? "M4\n" : "M3\n";
     else if (settings.eventStartFromSpindle != 0 && differs)
         restoreText += "M5\n";
-    restoreText += goesThere ? GetWayText (skipped, spindleStart) : spindleStart;
+    restoreText += goesThere ? GetWayText (skipped.machinePosition, spindleStart) : spindleStart;
     return 0;
 }
 
-/** By the settings, or since the program writes diameters (G7). */
-bool LineParseCls::IsLathe (const ModalStateCls& skipped) const
+bool LineParseCls::IsLathe() const
 {
     constexpr int lathe = 3000;
     const auto& settings = services.GetSettings();
-    return settings.machineType == lathe || settings.programLatheMode != 0 || settings.programPlane == PlaneZX ||
-           skipped.latheMode != 0;
+    return settings.machineType == lathe || settings.programLatheMode != 0 || settings.programPlane == PlaneZX;
 }
 
 /**
@@ -321,9 +319,8 @@ int LineParseCls::CheckLathePlace (const POSITION& target)
     the tips were in those lines, goes across, and down as slowly as they did. The spindle is switched on above the place, and not
     on the way, because it may be a laser. M73 brings the program's modes back at the end.
 */
-std::string LineParseCls::GetWayText (const ModalStateCls& skipped, const std::string& spindleStart) const
+std::string LineParseCls::GetWayText (const POSITION& target, const std::string& spindleStart) const
 {
-    const POSITION& target = skipped.machinePosition;
     const auto& state = *modalState;
     const auto move = [&state] (const char* codes, const POSITION& axes)
     { return codes + state.PositionFromMM (axes).ToString() + "\n"; };
@@ -333,7 +330,7 @@ std::string LineParseCls::GetWayText (const ModalStateCls& skipped, const std::s
     std::string way = "M73\nG8 G15 G90 G90.2 G94\n";
     if (const double feed = skippedWay.feedDown > 0.0 ? skippedWay.feedDown : skippedWay.feed; feed > 0.0)
         way += "F" + formatFixed (state.MMToUnit (60.0 * feed), 6, true) + "\n";
-    if (IsLathe (skipped))
+    if (IsLathe())
         return way + spindleStart + move ("G53 G01 ", target);
 
     const double height = std::min (skippedWay.highestTip + state.GetTableLength(), state.GetHighestZ (services.GetSettings()));

@@ -86,7 +86,7 @@ public:
     bool MaySwitchSpindleOn();
     /** The program is paused, or halted at a record that needs a stop, and the axes rest: Start goes on from there. */
     bool CanResume() const { return work.resting && GetAbortState() == Paused; }
-    /** When a program or command has last come to rest by a stop or an error, in a pause or at a halt. In seconds of the clock. */
+    /** When a run has last come to rest by a stop or an error, in a pause or at a halt. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
     /** False while the axes still move, and while the run waits for an answer. */
     bool RequestResume();

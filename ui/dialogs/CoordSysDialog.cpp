@@ -225,7 +225,8 @@ bool Comp_CoordSys::HoldsNumbers()
     CoordSysTableEntry item;
     ReadFields (item);
     const auto& offsets = item.offsets.values;
-    return item.rotation != 0 || std::any_of (std::begin (offsets), std::end (offsets), [] (double offset) { return offset != 0; });
+    return item.rotation != 0 ||
+           std::any_of (std::begin (offsets), std::end (offsets), [] (double offset) { return offset != 0; });
 }
 
 void Comp_CoordSys::ReadFields (CoordSysTableEntry& item)

@@ -54,8 +54,6 @@ TEST (StartFromLine, KeepsModesOffsetsAndParameters)
         const int start = (int) std::count (text.begin(), text.end(), '\n') - 1;
         ScriptRunner whole, part;
         whole.Run (text);
-        if (std::string (lines) == "G7\n")
-            part.Type ("G0 X2 Y3 Z1"); // a lathe's tool must stand there
         part.Run (text, 0, start);
         for (int axis = 0; axis < 3; axis++)
         {
@@ -203,7 +201,7 @@ TEST (StartFromLine, GoesByTheZeroThatTheDisplayShows)
         {"G92 X0\nG0 X1\nG1 F9 X2\nX3", "G92 X0", 3, "X4 Y0;X4 Y0;X5 Y0;"},         // set where it was stopped
         {"G0 X1\nG1 F9 X2\nX3", "G68 X0 Y0 R90", 2, "X2 Y0;X2 Y0;X3 Y0;"},
         {"G0 X1\nX2\nX3", "G92 Z-7", 2, "X2 Y0 Z7;X2 Y0 Z7;X2 Y0 Z7;X3 Y0 Z7;"}, // as high above the part as before
-        {"#1 = 1\nG92 Z7\nG0 X1\nX2", "", 1, "X0 Y0;X0 Y0;X1 Y0;X2 Y0;"},         // the program's own zeros don't count
+        {"#1 = 1\nG92 Z7\nG0 X1\nX2", "", 1, "X0 Y0;X0 Y0;X1 Y0;X2 Y0;"},        // the program's own zeros don't count
         {"#1 = 1\nG10 L20 P1 Z7\nG0 X1\nX2", "", 1, "X0 Y0;X0 Y0;X1 Y0;X2 Y0;"},
     };
     for (const auto& c : cases)
@@ -334,9 +332,6 @@ TEST (StartFromLine, ALatheToolMustStandThere)
     runner.Type ("G7"); // the program's X30 and what he types are diameters
     EXPECT_EQ (runner.Run (program, 0, 3).substr (0, 41), "error: Jog the tool to X15 (radius) Z-10 ");
     runner.Type ("G8");
-    runner.services.settings.programPlane = 0; // G7 in the program tells it, too
-    EXPECT_EQ (runner.Run ("G7\nG0 X30 Z9\nZ-10\nG1 F9 X20", 0, 3).substr (0, 32), "error: Jog the tool to X15 Z-10 ");
-    runner.services.settings.programPlane = 2;
     runner.Type ("G0 X30.04 Z-9.96");
     EXPECT_EQ (runner.Run (program, 0, 3), "S1;X-120 Y0 Z-210;X-130 Y0 Z-210;X-120 Y0 Z-210;X-120 Y0 Z-191;");
 }
