@@ -2,7 +2,7 @@
 
 #include "core/FileLines.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "settings/Settings.h"
 
 Converter::Result Converter::Run (Kestrovan::ThreadHandler* progressHandler)

@@ -1,6 +1,6 @@
 #include "converters/DrawingConverter.h"
 
-#include "interpreter/parser/LineList.h"
+#include "interpreter/read/LineList.h"
 
 DrawingConverter::DrawingConverter (const ImportCADData& chosen, const ConverterHost& application, Drawing kind)
     : ImportConverter (chosen.File, application), shapes (units), drawing (kind)

@@ -1,7 +1,7 @@
 #include "converters/Shapes.h"
 
 #include "core/NumberText.h"
-#include "interpreter/parser/LineList.h"
+#include "interpreter/read/LineList.h"
 
 #include <cstdarg>
 

@@ -7,7 +7,7 @@
 #include "automation/python/PythonHost.h"
 #include "core/TextConvert.h"
 #include "devices/hid/HidManager.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"

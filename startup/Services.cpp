@@ -11,7 +11,7 @@
 #include "core/TextConvert.h"
 #include "devices/hid/HidManager.h"
 #include "expr/Wait.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"

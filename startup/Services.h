@@ -1,7 +1,7 @@
 #pragma once
 
 #include "expr/ExprServices.h"
-#include "interpreter/exec/InterpServices.h"
+#include "interpreter/read/InterpServices.h"
 #include "interpreter/state/StateServices.h"
 #include "interpreter/state/StepsPerUnit.h"
 #include "motion/engine/EngineServices.h"

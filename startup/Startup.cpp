@@ -8,7 +8,7 @@
 #include "core/MessageThread.h"
 #include "core/ThreadHandler.h"
 #include "devices/hid/HidManager.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"

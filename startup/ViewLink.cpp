@@ -3,7 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/UserInterface.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 

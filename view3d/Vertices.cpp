@@ -1,6 +1,6 @@
 #include "view3d/Vertices.h"
 
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "settings/Settings.h"
 
 namespace

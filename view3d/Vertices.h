@@ -2,7 +2,7 @@
 
 #include "core/Position.h"
 #include "core/SpinLock.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/run/Interpreter.h"
 
 #include <atomic>
 #include <cstdint>

@@ -7,7 +7,7 @@
 #include "core/Clock.h"
 #include "core/TextConvert.h"
 #include "devices/hid/HidManager.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "motion/kinematics/Kinematics.h"

@@ -4,7 +4,7 @@
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
 #include "devices/link/FirmwareFile.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 

@@ -5,7 +5,7 @@
 #include "app/core/Scripting.h"
 #include "core/Clock.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 
 // Converters write the program, or read it, on a thread of their own. What they signal at the end is the same for all.
 namespace

@@ -2,7 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 
 namespace
 {

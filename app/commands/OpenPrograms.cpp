@@ -7,7 +7,7 @@
 #include "app/core/SlowFiles.h"
 #include "core/Permission.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "view3d/Vertices.h"
 
 #include <malloc.h>

@@ -2,7 +2,7 @@
 #include "app/commands/CommandTable.h"
 #include "app/core/Globals.h"
 #include "core/Live.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 

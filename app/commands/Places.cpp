@@ -2,7 +2,7 @@
 
 #include "app/core/Globals.h"
 #include "core/Vector.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "interpreter/state/TransformStep.h"
 #include "motion/engine/MachineState.h"
 

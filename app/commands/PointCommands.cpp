@@ -2,7 +2,7 @@
 #include "app/commands/FileTypes.h"
 #include "app/commands/Places.h"
 #include "app/core/Globals.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 
 namespace

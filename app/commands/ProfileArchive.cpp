@@ -8,7 +8,7 @@
 #include "core/Files.h"
 #include "core/ReplaceFile.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 
 #include <map>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "interpreter/parser/Sources.h"
+#include "interpreter/read/Sources.h"
 
 #include <juce_core/juce_core.h>
 

@@ -7,7 +7,7 @@
 #include "core/MessageThread.h"
 #include "core/Permission.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "interpreter/state/ProgramModes.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"

@@ -7,7 +7,7 @@
 #include "app/macros/DefaultScripts.h"
 #include "core/Permission.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 

@@ -1,7 +1,7 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MotionEngine.h"
 
 namespace

@@ -2,7 +2,7 @@
 
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/LineList.h"
+#include "interpreter/read/LineList.h"
 
 namespace
 {

@@ -2,7 +2,7 @@
 #include "app/commands/CommandTable.h"
 #include "app/core/Globals.h"
 #include "app/core/UserInterface.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "view3d/Vertices.h"
 #include "view3d/View.h"

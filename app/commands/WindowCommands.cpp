@@ -1,7 +1,7 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
 #include "app/core/Globals.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "view3d/View.h"
 
 // Panels, the program editor, and the place of the main window on its display.

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "interpreter/exec/Interpreter.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Interpreter.h"
+#include "interpreter/run/Program.h"
 
 /**
     Interprets a program as a preview does: nothing moves, and its limits end endless loops. Made on the message thread from the

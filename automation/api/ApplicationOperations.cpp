@@ -3,7 +3,7 @@
 #include "automation/api/Operations.h"
 #include "core/Live.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "machine/Controller.h"
 #include "ui/mainwindow/MainWindow.h"
 

@@ -3,7 +3,7 @@
 #include "automation/api/Operations.h"
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 
 // An operation a line:

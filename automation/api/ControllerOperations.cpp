@@ -2,7 +2,7 @@
 #include "automation/api/Operations.h"
 #include "core/Live.h"
 #include "core/Units.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 
 // An operation a line:

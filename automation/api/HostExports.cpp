@@ -5,7 +5,7 @@
 #include "core/Axis.h"
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/JogDevice.h"
 
 // What only the process that runs the application may call, a function a line where it fits.

@@ -3,7 +3,7 @@
 #include "automation/api/Operations.h"
 #include "core/StringList.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MotionEngine.h"
 
 // An operation a line:

@@ -2,7 +2,7 @@
 #include "automation/api/Frame.h"
 #include "automation/python/ModuleFunctions.h"
 #include "automation/python/Modules.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 
 // The module "gcode": a script writes the program line by line.
 

@@ -2,9 +2,9 @@
 
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
-#include "interpreter/exec/ErrorList.h"
-#include "interpreter/parser/LineList.h"
-#include "interpreter/parser/Sources.h"
+#include "interpreter/read/ErrorList.h"
+#include "interpreter/read/LineList.h"
+#include "interpreter/read/Sources.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
 #include "converters/excellon/NCDrill2GCode.h"
 
 #include "core/NumberText.h"
-#include "interpreter/parser/LineList.h"
+#include "interpreter/read/LineList.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include "converters/export/ExportConverter.h"
 
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "machine/MachineStateProvider.h"
 
 ExportConverter::ExportConverter (const juce::File& targetFile, const ConverterHost& application, Start start)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "converters/Converter.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/run/Interpreter.h"
 #include "interpreter/state/ModalState.h"
 
 // Runs the loaded program without a machine, from where the modes stand now, and hears its tool path.

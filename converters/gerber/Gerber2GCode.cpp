@@ -1,7 +1,7 @@
 #include "converters/gerber/Gerber2GCode.h"
 
 #include "core/NumberText.h"
-#include "interpreter/parser/LineList.h"
+#include "interpreter/read/LineList.h"
 
 using Gerber::Element;
 using Kestrovan::Poly;

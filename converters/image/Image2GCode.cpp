@@ -2,7 +2,7 @@
 
 #include "converters/image/TracePicture.h"
 #include "core/NumberText.h"
-#include "interpreter/parser/LineList.h"
+#include "interpreter/read/LineList.h"
 
 namespace
 {

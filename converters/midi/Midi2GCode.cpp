@@ -2,7 +2,7 @@
 
 #include "converters/midi/MidiPlayer.h"
 #include "core/NumberText.h"
-#include "interpreter/parser/LineList.h"
+#include "interpreter/read/LineList.h"
 
 bool Midi2GCode::Convert()
 {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "converters/Converter.h"
-#include "interpreter/exec/tests/RunProgram.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
+#include "interpreter/run/tests/RunProgram.h"
 #include "settings/SettingsTable.h"
 
 /** What a converter needs of the application: default settings and an empty program. */

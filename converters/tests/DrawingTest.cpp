@@ -1,6 +1,6 @@
 #include "converters/DrawingConverter.h"
 #include "converters/tests/ConverterApplication.h"
-#include "interpreter/parser/LineList.h"
+#include "interpreter/read/LineList.h"
 
 #include <gmock/gmock.h>
 

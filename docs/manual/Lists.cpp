@@ -1,8 +1,8 @@
 // Fills the lists of the G-code manual from the tables that the program itself works with.
 
 #include "expr/Functions.h"
-#include "interpreter/parser/CodeTables.h"
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/read/CodeTables.h"
+#include "interpreter/run/LineParse.h"
 #include "interpreter/state/SystemParameters.h"
 
 #include <fstream>

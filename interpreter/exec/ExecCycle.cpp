@@ -3,7 +3,7 @@
 #include "interpreter/exec/CycleText.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/LineExec.h"
-#include "interpreter/parser/CodeTables.h"
+#include "interpreter/read/CodeTables.h"
 
 // A canned cycle writes a program of its own, which runs before the next line. The line itself moves nothing.
 

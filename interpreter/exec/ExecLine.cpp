@@ -2,7 +2,7 @@
 #include "interpreter/exec/Consumers.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/LineExec.h"
-#include "interpreter/parser/CodeTables.h"
+#include "interpreter/read/CodeTables.h"
 #include "machine/MachineStateProvider.h"
 #include "settings/Settings.h"
 

@@ -2,7 +2,7 @@
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/LineExec.h"
 #include "interpreter/exec/MoveGeometry.h"
-#include "interpreter/parser/CodeTables.h"
+#include "interpreter/read/CodeTables.h"
 #include "interpreter/state/TransformStep.h"
 #include "settings/Settings.h"
 

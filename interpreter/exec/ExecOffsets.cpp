@@ -1,7 +1,7 @@
 #include "core/Live.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/LineExec.h"
-#include "interpreter/parser/CodeTables.h"
+#include "interpreter/read/CodeTables.h"
 #include "interpreter/state/WorkFrame.h"
 #include "settings/Settings.h"
 

@@ -1,6 +1,6 @@
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/LineExec.h"
-#include "interpreter/parser/CodeTables.h"
+#include "interpreter/read/CodeTables.h"
 #include "settings/Settings.h"
 
 namespace Interpreter

@@ -1,6 +1,6 @@
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/LineExec.h"
-#include "interpreter/parser/CodeTables.h"
+#include "interpreter/read/CodeTables.h"
 
 // Shapes are polylines that a program records, or makes of a text, and runs as moves.
 

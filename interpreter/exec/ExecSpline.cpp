@@ -1,6 +1,6 @@
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/LineExec.h"
-#include "interpreter/parser/CodeTables.h"
+#include "interpreter/read/CodeTables.h"
 
 // Curves through control points: G5 and G5.1 on one line, G5.2 point by point until G5.3.
 

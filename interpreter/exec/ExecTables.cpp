@@ -1,6 +1,6 @@
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/LineExec.h"
-#include "interpreter/parser/CodeTables.h"
+#include "interpreter/read/CodeTables.h"
 #include "interpreter/state/TransformStep.h"
 #include "interpreter/state/WorkFrame.h"
 #include "settings/Settings.h"

@@ -6,8 +6,8 @@
 #include "interpreter/exec/CannedCycle.h"
 #include "interpreter/exec/CmdQueue.h"
 #include "interpreter/exec/DialogRecord.h"
-#include "interpreter/parser/LineReader.h"
-#include "interpreter/parser/Subs.h"
+#include "interpreter/read/LineReader.h"
+#include "interpreter/read/Subs.h"
 
 #include <limits>
 #include <memory>

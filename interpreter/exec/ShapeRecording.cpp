@@ -1,7 +1,7 @@
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
 #include "interpreter/exec/LineExec.h"
-#include "interpreter/parser/CodeTables.h"
+#include "interpreter/read/CodeTables.h"
 
 // A program called by G6.2 draws shapes: its moves become vertices and the machine's own state stays as it is.
 

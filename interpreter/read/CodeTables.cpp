@@ -1,4 +1,4 @@
-#include "interpreter/parser/CodeTables.h"
+#include "interpreter/read/CodeTables.h"
 
 #include <array>
 

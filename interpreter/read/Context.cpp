@@ -1,4 +1,4 @@
-#include "interpreter/exec/Context.h"
+#include "interpreter/read/Context.h"
 
 namespace Interpreter
 {

@@ -2,8 +2,8 @@
 
 #include "core/NamedValues.h"
 #include "core/StringList.h"
-#include "interpreter/parser/LineWords.h"
-#include "interpreter/parser/Subs.h"
+#include "interpreter/read/LineWords.h"
+#include "interpreter/read/Subs.h"
 #include "interpreter/state/ModalState.h"
 
 #include <deque>

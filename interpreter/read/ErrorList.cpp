@@ -1,4 +1,4 @@
-#include "interpreter/exec/ErrorList.h"
+#include "interpreter/read/ErrorList.h"
 
 #include <cstdarg>
 #include <cstdio>

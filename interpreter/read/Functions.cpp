@@ -2,9 +2,9 @@
 #include "core/StringUtils.h"
 #include "expr/Evaluator.h"
 #include "expr/ExprServices.h"
-#include "interpreter/parser/Characters.h"
-#include "interpreter/parser/LineReader.h"
-#include "interpreter/parser/Numbers.h"
+#include "interpreter/read/Characters.h"
+#include "interpreter/read/LineReader.h"
+#include "interpreter/read/Numbers.h"
 #include "settings/Settings.h"
 
 #include <chrono>

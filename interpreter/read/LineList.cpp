@@ -1,4 +1,4 @@
-#include "interpreter/parser/LineList.h"
+#include "interpreter/read/LineList.h"
 
 #include "core/TextConvert.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/SpinLock.h"
 #include "core/StringList.h"
-#include "interpreter/parser/Sources.h"
+#include "interpreter/read/Sources.h"
 
 #include <memory>
 #include <string>

@@ -1,8 +1,8 @@
-#include "interpreter/parser/LineReader.h"
+#include "interpreter/read/LineReader.h"
 
 #include "core/TextConvert.h"
-#include "interpreter/parser/Characters.h"
-#include "interpreter/parser/CodeTables.h"
+#include "interpreter/read/Characters.h"
+#include "interpreter/read/CodeTables.h"
 
 #include <cstdarg>
 

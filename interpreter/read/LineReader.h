@@ -1,12 +1,12 @@
 #pragma once
 
 #include "core/StringList.h"
-#include "interpreter/exec/Context.h"
-#include "interpreter/exec/ErrorList.h"
-#include "interpreter/exec/InterpServices.h"
-#include "interpreter/parser/InterpOptions.h"
-#include "interpreter/parser/LineList.h"
-#include "interpreter/parser/LineWords.h"
+#include "interpreter/read/Context.h"
+#include "interpreter/read/ErrorList.h"
+#include "interpreter/read/InterpOptions.h"
+#include "interpreter/read/InterpServices.h"
+#include "interpreter/read/LineList.h"
+#include "interpreter/read/LineWords.h"
 #include "interpreter/state/ModalState.h"
 
 #include <string>

@@ -1,4 +1,4 @@
-#include "interpreter/parser/LineWords.h"
+#include "interpreter/read/LineWords.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,4 +1,4 @@
-#include "interpreter/exec/MachinePlaces.h"
+#include "interpreter/read/MachinePlaces.h"
 
 #include "core/StringUtils.h"
 #include "interpreter/state/ModalState.h"

@@ -1,7 +1,7 @@
-#include "interpreter/parser/Numbers.h"
+#include "interpreter/read/Numbers.h"
 
-#include "interpreter/parser/Characters.h"
-#include "interpreter/parser/LineReader.h"
+#include "interpreter/read/Characters.h"
+#include "interpreter/read/LineReader.h"
 
 #include <limits>
 

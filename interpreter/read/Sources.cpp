@@ -1,4 +1,4 @@
-#include "interpreter/parser/Sources.h"
+#include "interpreter/read/Sources.h"
 
 #include "core/ReplaceFile.h"
 #include "core/TextConvert.h"

@@ -1,9 +1,9 @@
-#include "interpreter/parser/Subs.h"
+#include "interpreter/read/Subs.h"
 
 #include "core/Files.h"
 #include "core/StringUtils.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Characters.h"
+#include "interpreter/read/Characters.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/StringList.h"
-#include "interpreter/parser/LineList.h"
+#include "interpreter/read/LineList.h"
 
 #include <functional>
 #include <memory>

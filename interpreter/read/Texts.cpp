@@ -1,6 +1,6 @@
-#include "interpreter/parser/Characters.h"
-#include "interpreter/parser/LineReader.h"
-#include "interpreter/parser/Numbers.h"
+#include "interpreter/read/Characters.h"
+#include "interpreter/read/LineReader.h"
+#include "interpreter/read/Numbers.h"
 
 namespace Interpreter
 {

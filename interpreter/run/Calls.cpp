@@ -1,5 +1,5 @@
 #include "core/TextConvert.h"
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/run/LineParse.h"
 
 namespace Interpreter
 {

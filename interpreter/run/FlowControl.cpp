@@ -1,8 +1,8 @@
 #include "core/StringUtils.h"
-#include "interpreter/parser/Characters.h"
-#include "interpreter/parser/CodeTables.h"
-#include "interpreter/parser/LineParse.h"
-#include "interpreter/parser/Numbers.h"
+#include "interpreter/read/Characters.h"
+#include "interpreter/read/CodeTables.h"
+#include "interpreter/read/Numbers.h"
+#include "interpreter/run/LineParse.h"
 
 /*
     O-words without looking ahead: a branch that is not taken, the body of a subroutine met on the way, a loop that ends and a

@@ -1,9 +1,9 @@
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/run/Interpreter.h"
 
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "core/ThreadHandler.h"
-#include "interpreter/exec/MachinePlaces.h"
+#include "interpreter/read/MachinePlaces.h"
 #include "interpreter/state/ProgramModes.h"
 #include "settings/Settings.h"
 

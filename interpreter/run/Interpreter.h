@@ -1,10 +1,10 @@
 #pragma once
 
 #include "interpreter/exec/Consumers.h"
-#include "interpreter/exec/ErrorList.h"
-#include "interpreter/exec/InterpServices.h"
-#include "interpreter/parser/LineParse.h"
-#include "interpreter/parser/Subs.h"
+#include "interpreter/read/ErrorList.h"
+#include "interpreter/read/InterpServices.h"
+#include "interpreter/read/Subs.h"
+#include "interpreter/run/LineParse.h"
 
 #include <map>
 #include <memory>

@@ -1,9 +1,9 @@
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "core/StringUtils.h"
-#include "interpreter/parser/Characters.h"
-#include "interpreter/parser/CodeTables.h"
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/read/Characters.h"
+#include "interpreter/read/CodeTables.h"
+#include "interpreter/run/LineParse.h"
 #include "settings/Settings.h"
 
 namespace Interpreter

@@ -1,4 +1,4 @@
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/run/LineParse.h"
 
 #include "core/Clock.h"
 #include "interpreter/state/ProgramModes.h"

@@ -2,7 +2,7 @@
 
 #include "core/Live.h"
 #include "interpreter/exec/LineExec.h"
-#include "interpreter/parser/OWords.h"
+#include "interpreter/run/OWords.h"
 
 #include <map>
 #include <memory>

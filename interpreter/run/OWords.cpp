@@ -1,4 +1,4 @@
-#include "interpreter/parser/OWords.h"
+#include "interpreter/run/OWords.h"
 
 namespace Interpreter
 {

@@ -1,9 +1,9 @@
 #include "core/StringUtils.h"
 #include "geometry/PolyList.h"
 #include "interpreter/exec/ExecWords.h"
-#include "interpreter/parser/CodeTables.h"
-#include "interpreter/parser/LineParse.h"
-#include "interpreter/parser/Numbers.h"
+#include "interpreter/read/CodeTables.h"
+#include "interpreter/read/Numbers.h"
+#include "interpreter/run/LineParse.h"
 #include "interpreter/state/ProgramModes.h"
 
 namespace Interpreter

@@ -1,4 +1,4 @@
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 
 #include "core/Clock.h"
 #include "core/ThreadHandler.h"
@@ -29,12 +29,6 @@ private:
 };
 
 } // namespace
-
-ProgramSummary::ProgramSummary()
-{
-    for (auto* bound : {&minAll, &maxAll, &minFeed, &maxFeed, &minTraverse, &maxTraverse, &minCut, &maxCut})
-        bound->SetInvalid();
-}
 
 ProgramCls::ProgramCls (InterpServices& application, StateServices* stateServices)
     : state (stateServices), storedState (stateServices), interpreter (errors, application), services (application)

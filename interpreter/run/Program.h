@@ -2,13 +2,14 @@
 
 #include "core/Position.h"
 #include "geometry/Poly.h"
-#include "interpreter/exec/ErrorList.h"
-#include "interpreter/exec/Interpreter.h"
-#include "interpreter/exec/MachinePlaces.h"
-#include "interpreter/parser/InterpOptions.h"
-#include "interpreter/parser/LineList.h"
-#include "interpreter/parser/Subs.h"
+#include "interpreter/read/ErrorList.h"
+#include "interpreter/read/InterpOptions.h"
+#include "interpreter/read/LineList.h"
+#include "interpreter/read/MachinePlaces.h"
+#include "interpreter/read/Subs.h"
+#include "interpreter/run/Interpreter.h"
 #include "interpreter/state/ModalState.h"
+#include "interpreter/state/ProgramSummary.h"
 
 #include <atomic>
 #include <functional>
@@ -26,23 +27,6 @@ namespace Interpreter
 {
 
 class StateServices;
-
-/** What a pass over the whole program found out. */
-struct ProgramSummary
-{
-    double runLength = 0.0, totalLength = 0.0; // mm; the total is scaled up when a limit ended the pass early
-    double runTime = 0.0, totalTime = 0.0;     // seconds
-    POSITION minAll, maxAll, minFeed, maxFeed, minTraverse, maxTraverse, minCut, maxCut;
-    double minSpeed = 0.0, maxSpeed = 0.0, minSpindle = 0.0, maxSpindle = 0.0;
-    int lineLimitCount = 0; // lines parsed when a line or time limit ended the pass, else 0
-    int loopLimitCount = 0;
-    int toolCompErrors = 0;
-    int toolCompErrorLine = -1; // the first
-    int unknownLengthLine = -1; // the first that takes the length of a tool which is in no table
-    double loadSeconds = 0.0;
-
-    ProgramSummary();
-};
 
 /**
     The one program that the operator has opened, with what is needed to verify, preview and run it. Loads work on a

@@ -2,7 +2,7 @@
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
 #include "expr/Evaluator.h"
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/run/LineParse.h"
 #include "interpreter/state/ProgramModes.h"
 #include "machine/MachineStateProvider.h"
 #include "settings/Settings.h"

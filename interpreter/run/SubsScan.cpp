@@ -1,6 +1,6 @@
 #include "core/StringUtils.h"
-#include "interpreter/parser/Characters.h"
-#include "interpreter/parser/LineParse.h"
+#include "interpreter/read/Characters.h"
+#include "interpreter/run/LineParse.h"
 
 namespace Interpreter
 {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "interpreter/parser/Program.h"
 #include "interpreter/state/ParameterTargets.h"
+#include "interpreter/state/ProgramSummary.h"
 
 // Values that are no single field. Those given to `computed` run under the state's lock, those given to `shown` must not hold
 // it while they ask the application.

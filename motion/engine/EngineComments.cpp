@@ -1,7 +1,7 @@
 #include "core/Axis.h"
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 #include "settings/Settings.h"

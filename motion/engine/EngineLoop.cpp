@@ -1,7 +1,7 @@
 #include "core/Clock.h"
 #include "core/Files.h"
 #include "core/ThreadHandler.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/planner/Interpolator.h"

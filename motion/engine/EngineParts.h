@@ -1,8 +1,8 @@
 #pragma once
 
 #include "expr/Evaluator.h"
-#include "interpreter/exec/Interpreter.h"
-#include "interpreter/parser/LineList.h"
+#include "interpreter/read/LineList.h"
+#include "interpreter/run/Interpreter.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "motion/planner/MotionInterp.h"

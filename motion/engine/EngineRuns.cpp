@@ -1,5 +1,5 @@
 #include "interpreter/exec/MoveGeometry.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "interpreter/state/ProgramModes.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"

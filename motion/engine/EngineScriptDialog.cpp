@@ -1,6 +1,6 @@
 #include "core/TextConvert.h"
 #include "interpreter/exec/DialogValues.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 #include "settings/Settings.h"

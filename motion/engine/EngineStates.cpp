@@ -1,5 +1,5 @@
 #include "core/Clock.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/planner/Interpolator.h"

@@ -2,7 +2,7 @@
 
 #include "core/Clock.h"
 #include "core/Live.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "interpreter/state/ProgramModes.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/engine/MotorSteps.h"

@@ -1,6 +1,6 @@
 #include "motion/engine/MachineState.h"
 
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/EngineServices.h"
 #include "settings/Settings.h"
 

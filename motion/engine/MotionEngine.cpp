@@ -1,7 +1,7 @@
 #include "motion/engine/MotionEngine.h"
 
 #include "core/Clock.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/planner/Interpolator.h"

@@ -1,7 +1,7 @@
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "interpreter/state/ProgramModes.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"

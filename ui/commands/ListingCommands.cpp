@@ -1,7 +1,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "ui/dialogs/FindDialog.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"

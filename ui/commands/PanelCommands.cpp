@@ -1,6 +1,6 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "ui/mainwindow/MainWindow.h"
 

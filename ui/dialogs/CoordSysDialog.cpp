@@ -4,7 +4,7 @@
 #include "app/commands/FileTypes.h"
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "ui/widgets/DialogHost.h"
 
 namespace

@@ -3,7 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 
 using Interpreter::TransformCls;
 

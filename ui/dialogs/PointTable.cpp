@@ -4,7 +4,7 @@
 #include "app/commands/FileTypes.h"
 #include "app/core/Globals.h"
 #include "core/FileLines.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 
 std::optional<PointList> readPoints (const juce::String& text, bool (POSITION::*wanted)() const)
 {

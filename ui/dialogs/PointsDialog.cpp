@@ -5,7 +5,7 @@
 #include "app/commands/Places.h"
 #include "app/core/Globals.h"
 #include "core/ReplaceFile.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "interpreter/state/TransformStep.h"
 #include "motion/engine/MachineState.h"
 #include "ui/dialogs/PointTable.h"

@@ -3,7 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/commands/Places.h"
 #include "app/core/Globals.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "interpreter/state/TransformStep.h"
 #include "motion/engine/MachineState.h"
 

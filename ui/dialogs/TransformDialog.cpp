@@ -3,7 +3,7 @@
 #include "app/commands/CommandTable.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 
 Comp_Transforming::Comp_Transforming (const juce::String& name, bool applyMode, bool showOK)
     : Comp_WithButtons (true, applyMode, showOK), name (name)

@@ -2,7 +2,7 @@
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "ui/mainwindow/DisplayEvents.h"

@@ -4,7 +4,7 @@
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "ui/mainwindow/MainForm.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/Panels.h"

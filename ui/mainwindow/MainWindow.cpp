@@ -5,7 +5,7 @@
 #include "app/commands/StopAtOnce.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "ui/dialogs/PasswordDialog.h"
 #include "ui/dialogs/WarpDialog.h"
 #include "ui/panels/ProgramListing.h"

@@ -5,7 +5,7 @@
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "ui/commands/CommandMenu.h"
 #include "ui/widgets/Panels.h"

@@ -1,7 +1,7 @@
 #include "ui/panels/IORows.h"
 
 #include "app/core/Globals.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "ui/panels/StatePages.h"
 

@@ -1,7 +1,7 @@
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "ui/panels/ProgramListing.h"
 
 // Moves, searches and bookmarks of the listing

@@ -4,7 +4,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "ui/widgets/TypedNumber.h"
 

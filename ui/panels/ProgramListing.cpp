@@ -4,7 +4,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "ui/commands/CommandMenu.h"
 #include "ui/panels/GCodeColours.h"
 #include "ui/widgets/Drawing.h"

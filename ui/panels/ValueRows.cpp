@@ -2,7 +2,7 @@
 
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "interpreter/state/ProgramModes.h"
 #include "motion/engine/MachineState.h"
 #include "ui/panels/StatePages.h"

@@ -3,7 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "ui/widgets/Colours.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Drawing.h"

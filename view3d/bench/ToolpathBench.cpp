@@ -1,5 +1,5 @@
 #include "core/Clock.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "settings/SettingsTable.h"
 #include "testsupport/Display.h"
 #include "view3d/Vertices.h"

@@ -1,5 +1,5 @@
 #include "view3d/Vertices.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "settings/Settings.h"
 
 #include <gtest/gtest.h>

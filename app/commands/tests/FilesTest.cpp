@@ -5,7 +5,7 @@
 #include "app/commands/UserDefined.h"
 #include "app/core/Password.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "testsupport/FullDisk.h"
 #include "testsupport/HttpServer.h"
 #include "testsupport/SimMachine.h"

@@ -4,7 +4,7 @@
 #include "app/core/Globals.h"
 #include "app/core/WindowBeat.h"
 #include "core/Clock.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "testsupport/Display.h"

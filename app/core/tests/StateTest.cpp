@@ -1,6 +1,6 @@
 #include "app/commands/tests/RunningApplication.h"
 
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 
 // The modal state and the system parameters as the application provides them.
 

@@ -1,5 +1,5 @@
 #include "app/macros/MCodeScripts.h"
-#include "interpreter/exec/tests/RunProgram.h"
+#include "interpreter/run/tests/RunProgram.h"
 #include "interpreter/state/tests/StateTestServices.h"
 
 #include <gtest/gtest.h>

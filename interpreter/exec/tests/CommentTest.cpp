@@ -1,5 +1,5 @@
 #include "expr/ExprServices.h"
-#include "interpreter/exec/tests/RunProgram.h"
+#include "interpreter/run/tests/RunProgram.h"
 
 #include <gtest/gtest.h>
 

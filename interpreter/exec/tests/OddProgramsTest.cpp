@@ -1,4 +1,4 @@
-#include "interpreter/exec/tests/RunProgram.h"
+#include "interpreter/run/tests/RunProgram.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/run/Interpreter.h"
 #include "settings/Settings.h"
 
 #include <benchmark/benchmark.h>

@@ -1,4 +1,4 @@
-#include "interpreter/parser/LineList.h"
+#include "interpreter/read/LineList.h"
 #include "testsupport/TempFolder.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 #include "expr/Evaluator.h"
-#include "interpreter/parser/tests/ScriptRunner.h"
+#include "interpreter/run/tests/ScriptRunner.h"
 
 #include <gtest/gtest.h>
 #include <random>

@@ -1,4 +1,4 @@
-#include "interpreter/parser/tests/ScriptRunner.h"
+#include "interpreter/run/tests/ScriptRunner.h"
 
 #include <gtest/gtest.h>
 

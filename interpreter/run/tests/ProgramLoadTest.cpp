@@ -1,8 +1,8 @@
 #include "core/ThreadHandler.h"
 #include "expr/Evaluator.h"
 #include "expr/ExprServices.h"
-#include "interpreter/parser/Program.h"
-#include "interpreter/parser/tests/ScriptRunner.h"
+#include "interpreter/run/Program.h"
+#include "interpreter/run/tests/ScriptRunner.h"
 #include "interpreter/state/tests/StateTestServices.h"
 #include "testsupport/StubMachine.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/StringList.h"
 #include "expr/Evaluator.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/run/Interpreter.h"
 #include "settings/Settings.h"
 
 #include <map>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/NumberText.h"
-#include "interpreter/exec/tests/RunProgram.h"
+#include "interpreter/run/tests/RunProgram.h"
 #include "testsupport/TempFolder.h"
 
 #include <map>

@@ -1,6 +1,6 @@
 #include "StateTestServices.h"
 #include "expr/Evaluator.h"
-#include "interpreter/exec/Interpreter.h"
+#include "interpreter/run/Interpreter.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 
 #include "core/Clock.h"
 #include "expr/Evaluator.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "interpreter/state/StateServices.h"
 #include "motion/engine/EngineDialogs.h"
 #include "motion/engine/EngineServices.h"

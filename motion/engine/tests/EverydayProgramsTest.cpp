@@ -1,4 +1,4 @@
-#include "interpreter/exec/tests/RunProgram.h"
+#include "interpreter/run/tests/RunProgram.h"
 #include "motion/engine/tests/EngineFixture.h"
 #include "motion/planner/tests/PathDistance.h"
 #include "testsupport/FastClock.h"

@@ -1,7 +1,7 @@
 #include "ui/panels/ProgramListing.h"
 
 #include "app/commands/tests/RunningApplication.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "ui/mainwindow/MainWindow.h"
 #include "ui/panels/GCodeColours.h"
 #include "view3d/Vertices.h"

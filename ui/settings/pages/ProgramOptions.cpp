@@ -2,7 +2,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/Axis.h"
-#include "interpreter/parser/Program.h"
+#include "interpreter/run/Program.h"
 #include "machine/Transform.h"
 #include "motion/engine/MachineState.h"
 #include "ui/settings/pages/ProgramPages.h"
