@@ -111,12 +111,12 @@ JogDeviceCls::Wish JogDeviceCls::ReadInputs()
     return wish;
 }
 
-/** The potentiometer slows jogs down: half speed at its set centre, rest at the end of its range. */
+/** The potentiometer slows jogs down: half speed at its set centre, the slowest at its end. (0 would mean "none given".) */
 double JogDeviceCls::PotSpeed (double fullSpeed) const
 {
     const auto& settings = services.GetSettings();
     const double part = 1.0 - std::log (machine.GetJogPot() / settings.jogPotCenterR0 + 1.0) / settings.jogPotCenterR1;
-    return std::max (0.0, finiteOr (fullSpeed * part, 0.0));
+    return std::max (slowestJog, finiteOr (fullSpeed * part, 0.0));
 }
 
 // ---- Handwheels ----

@@ -123,6 +123,10 @@ TEST_F (JogDeviceTest, InputsJogWhatTheirGroupSays)
     EXPECT_EQ (GetVelocities()[0], -1.0);
     EXPECT_EQ (GetVelocities()[1], -1.0);
     EXPECT_NEAR (jog.GetSpeed(), 5.0, 0.01);
+    status.jogPot = 1023;
+    jog.Refresh();
+    GetVelocities();
+    EXPECT_LT (jog.GetSpeed(), 0.02);
 
     jog.End();
     status.jogInputs = 0;
