@@ -73,19 +73,19 @@ void JogDeviceCls::ClearBindings()
 
 /**
     The keys of the inputs that are pressed, moved into the group that the selector inputs choose. An inverted input that
-    nothing is wired to reads as pressed, so one counts only when it was seen released on this connection.
+    nothing is wired to reads as pressed, so a key counts only when it was seen released on this connection. Selectors are
+    switches and may stay on.
 */
 uint32_t JogDeviceCls::GetKeys()
 {
-    uint32_t inputs = machine.GetJogInputs();
+    const uint32_t inputs = machine.GetJogInputs();
     if (connectTime != machine.GetConnectTime())
     {
         connectTime = machine.GetConnectTime();
         releasedOnce = 0;
     }
     releasedOnce |= ~inputs;
-    inputs &= releasedOnce;
-    const uint32_t keys = inputs & 0xFF;
+    const uint32_t keys = inputs & releasedOnce & 0xFF;
     if ((inputs & (1u << 10)) != 0)
         return keys << 8;
     if ((inputs & (1u << 9)) != 0)

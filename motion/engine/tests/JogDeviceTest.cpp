@@ -138,16 +138,17 @@ TEST_F (JogDeviceTest, InputsJogWhatTheirGroupSays)
     EXPECT_EQ (starter.step, 0.5);
 }
 
-// Nothing may be wired to it, and its reading inverted.
-TEST_F (JogDeviceTest, AnInputThatIsPressedFromTheStartMovesNothing)
+// Nothing may be wired to it, and its reading inverted. A selector is a switch: it counts though it is on from the start.
+TEST_F (JogDeviceTest, AKeyThatIsPressedFromTheStartMovesNothing)
 {
-    jog.AddBinding (1002, 0x1000 + 1);
+    constexpr uint32_t key = 1, selector = 1u << 10;
+    jog.AddBinding (1002, 0x2000 + 1);
     status.connectTime = 5; // another connection
-    status.jogInputs = 1;
+    status.jogInputs = key | selector;
     EXPECT_FALSE (jog.Process());
-    status.jogInputs = 0;
+    status.jogInputs = selector;
     EXPECT_FALSE (jog.Process());
-    status.jogInputs = 1;
+    status.jogInputs = key | selector;
     EXPECT_TRUE (jog.Process());
 }
 
