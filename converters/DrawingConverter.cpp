@@ -25,15 +25,16 @@ bool DrawingConverter::GenerateGCode()
     const bool spatial = drawing == Drawing::Spatial;
     if (o.InterpolateArcs || o.ProcessShapes || o.UseUVW || (spatial && o.Plane != 0))
         shapes.InterpolateArcs (curveTolerance);
-    if (o.UseUVW)
-    {
-        shapes.writeUVW = true;
-        shapes.MoveToUVW();
-    }
     if (! shapes.PrepareLayers())
         return false;
     if (o.Smooth && (o.Mode == 0 || ! spatial))
         shapes.Smooth (curveTolerance);
+    if (o.UseUVW)
+    {
+        shapes.writeUVW = true;
+        shapes.InterpolateArcs (curveTolerance); // smoothing makes arcs, and an arc has no U and V
+        shapes.MoveToUVW();
+    }
 
     lines.AddLine ("%");
     if (shapes.GetPolyCount() == 0)

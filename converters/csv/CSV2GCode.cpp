@@ -29,7 +29,7 @@ bool CSV2GCode::Convert()
         if (! TakeLine (list.GetView (line)))
         {
             errors.Report ("CSV2GCode", std::string (list.GetView (line)).c_str(), line, source.getFullPathName().toStdString(),
-                           "Write semicolons between the values and points in the numbers.");
+                           "Write each point like this: 10.5; 20; 5");
             return false;
         }
     }
@@ -37,13 +37,17 @@ bool CSV2GCode::Convert()
     return true;
 }
 
-// False: a number of this line holds a comma, or one stands between its numbers.
+// False: the commas of this line leave open what its numbers are, or where they belong.
 bool CSV2GCode::TakeLine (std::string_view line)
 {
     if (line.empty() || line.front() == '#')
         return true;
+    const auto mayBeDecimal = [] (char first, char second) { return first == ',' && second >= '0' && second <= '9'; };
+    if (std::adjacent_find (line.begin(), line.end(), mayBeDecimal) != line.end())
+        return false;
     const bool hasComma = line.find (',') != std::string_view::npos;
-    constexpr const char* separators = "\t; ";
+    constexpr const char* separators = "\t; ,";
+    bool hasText = false;
     size_t begin = 0;
     for (AxisIndex column = 0; column < axisCount; ++column)
     {
@@ -61,12 +65,12 @@ bool CSV2GCode::TakeLine (std::string_view line)
             token.erase (0, 1);
         // A header or a word like "-inf" is no value.
         const double value = parseDecimal (token.c_str());
-        if (std::abs (value) <= largestOnMachine)
-        {
-            if (hasComma)
-                return false;
+        if (! (std::abs (value) <= largestOnMachine))
+            hasText = true;
+        else if (hasComma && hasText)
+            return false; // "(10, 20, 5)" would lose its X
+        else
             current[unsigned (axis)] = value;
-        }
     }
     WriteMove();
     return true;
@@ -79,7 +83,7 @@ void CSV2GCode::WriteMove()
     std::string move = "G01";
     for (unsigned axis = 0; axis < axisCount; ++axis)
     {
-        if (current[axis] == written[axis])
+        if (! std::isfinite (current[axis]) || current[axis] == written[axis])
             continue;
         char number[64];
         formatNumber (number, sizeof (number), current[axis]);

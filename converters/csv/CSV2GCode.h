@@ -4,6 +4,7 @@
 #include "core/Position.h"
 
 // A point a line: numbers in the order of the axes, or after the letters of their axes. What a line doesn't name stays.
+// The first point is written whole: nobody knows where the machine stands.
 class CSV2GCode : public ImportConverter
 {
 public:
@@ -14,5 +15,5 @@ private:
     bool TakeLine (std::string_view line);
     void WriteMove();
 
-    POSITION current, written;
+    POSITION current = POSITION::Invalid(), written = current;
 };

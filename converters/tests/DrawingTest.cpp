@@ -33,7 +33,9 @@ protected:
     {
         struct Sketch : DrawingConverter
         {
-            Sketch (DrawingTest& owner) : DrawingConverter (owner.options, owner.application.host, Drawing::Spatial), test (owner)
+            Sketch (DrawingTest& owner)
+                : DrawingConverter (owner.options, owner.application.host, owner.isDxf ? Drawing::Spatial : Drawing::Flat),
+                  test (owner)
             {
             }
             bool Read() override
@@ -72,6 +74,7 @@ protected:
         int tool;
     };
     ImportCADData options;
+    bool isDxf = true;
     std::vector<Shape> drawn;
     ConverterApplication application;
     int result = -1;
@@ -136,6 +139,26 @@ TEST_F (DrawingTest, ThePlaneChangesLettersOnly)
     options.Plane = 2;
     EXPECT_THAT (Program(), HasSubstr ("|G19|G21|G90|G00 X20.0|M3 S24000.0|G00 Y1.0 Z2.0|G01 X3.0 F100.0|G01 Y4.0 F1000.0|"
                                        "G00 X20.0|"));
+}
+
+TEST_F (DrawingTest, BothEndsOfAHotWireCutTheSame)
+{
+    isDxf = false; // a DXF is smoothed in 2D only
+    options.Mode = 1;
+    options.UseUVW = options.Smooth = true;
+    options.SafeHeightEnabled = false;
+    options.Origin = 3;
+    Draw ("L", square);
+    const auto number = [] (const std::string& line, char letter)
+    {
+        const size_t place = line.find (letter);
+        return place == std::string::npos ? "" : line.substr (place + 1, line.find (' ', place) - place - 1);
+    };
+    for (const auto& line : Convert())
+    {
+        EXPECT_EQ (number (line, 'X'), number (line, 'U')) << line;
+        EXPECT_EQ (number (line, 'Y'), number (line, 'V')) << line;
+    }
 }
 
 TEST_F (DrawingTest, AMillimetreIsOneOnTheMachineWhateverTheUnits)

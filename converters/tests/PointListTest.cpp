@@ -51,19 +51,20 @@ TEST (PointListTest, LinesBecomeMoves)
         std::string list, moves;
     } cases[] = {
         {"", ""},
-        {"0;0;0\n10;0;0\n10;5;0\n10;5;0\nX20", "G01 X10.0\nG01 Y5.0\nG01 X20.0\n"},
+        {"0;0;0\n10;0;0\n10;5;0\n10;5;0\nX20", "G01 X0.0 Y0.0 Z0.0\nG01 X10.0\nG01 Y5.0\nG01 X20.0\n"},
         {"X, Y, Z\r\n# 7,5\r\n\r\n;1.5 -2 .5\r\n", "G01 X1.5 Y-2.0 Z0.5\n"},
         {"y20 10\nX 4\nF100 -inf +nan 1e300 3", "G01 Y10.0\nG01 Y4.0\nG01 B3.0\n"},
         {"1 2 3 4 5 6 7 8 9 10", "G01 X1.0 Y2.0 Z3.0 A4.0 B5.0 C6.0 U7.0 V8.0 W9.0\n"},
         {"\xEF\xBB\xBFX1 2\r3 4\r\r5", "G01 X1.0 Y2.0\nG01 X3.0 Y4.0\nG01 X5.0\n"},
         {std::string (600, ' ') + "1\n2", "G01 X1.0\nG01 X2.0\n"},
+        {"10, 20, 5\n10.5,-2,\t.5,", "G01 X10.0 Y20.0 Z5.0\nG01 X10.5 Y-2.0 Z0.5\n"},
     };
     for (const auto& c : cases)
         EXPECT_EQ (imported (c.list), "%\n" + c.moves + "%\n") << c.list;
 
-    // As a decimal point or between the values: what stands behind it would be lost.
-    for (const auto* list : {"X;Y\n10,25;10,5", "1, 2, 3"})
-        EXPECT_EQ (imported (list, Converter::Failed), "");
+    // A comma that may be a decimal point, and values that would go to other axes.
+    for (const auto* list : {"X;Y\n10,25;10,5", "1,2,3", ",5;,7", "(10, 20, 5)", "X 10, Y 20"})
+        EXPECT_EQ (imported (list, Converter::Failed), "") << list;
 }
 
 TEST (PointListTest, MovesBecomeRows)

@@ -1,6 +1,7 @@
 #include "devices/hid/HidManager.h"
 
 #include "core/Clock.h"
+#include "core/StringUtils.h"
 #include "devices/hid/HidServices.h"
 #include "devices/hid/Pendant.h"
 
@@ -63,7 +64,7 @@ void HidManager::QueueCommand (const std::string& device, const std::string& tex
 {
     constexpr size_t mostTexts = 1000; // the device may never come
     const std::lock_guard<std::mutex> guard (queueLock);
-    auto& queue = queues[device];
+    auto& queue = queues[trimCopy (device)];
     queue.push_back ({text, Permission::Current()});
     if (queue.size() > mostTexts)
         queue.pop_front();

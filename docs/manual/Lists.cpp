@@ -69,6 +69,7 @@ std::string textOf (const Interpreter::GCodeTableRow& code)
         {410, "Keeps the tool beside the path, on its left. D: number of the tool."},
         {420, "Keeps the tool beside the path, on its right. D: number of the tool."},
         {540, "Selects coordinate system 1."},
+        {720, "Mills a flat face of W by H around the place X, Y."},
         {740, "K: pitch."},
         {760, "Cuts a thread from where the tool stands to Z. P: pitch. I: from there to the crest, minus towards the axis. J: "
               "first cut. K: depth. Under G7 I, J and K are diameters. R1.5 makes later cuts smaller, Q29.5 goes in along the "

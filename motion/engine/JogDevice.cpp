@@ -73,19 +73,19 @@ void JogDeviceCls::ClearBindings()
 
 /**
     The keys of the inputs that are pressed, moved into the group that the selector inputs choose. An inverted input that
-    nothing is wired to reads as pressed, so one counts only when it was seen released on this connection.
+    nothing is wired to reads as pressed, so a key counts only when it was seen released on this connection. Selectors are
+    switches and may stay on.
 */
 uint32_t JogDeviceCls::GetKeys()
 {
-    uint32_t inputs = machine.GetJogInputs();
+    const uint32_t inputs = machine.GetJogInputs();
     if (connectTime != machine.GetConnectTime())
     {
         connectTime = machine.GetConnectTime();
         releasedOnce = 0;
     }
     releasedOnce |= ~inputs;
-    inputs &= releasedOnce;
-    const uint32_t keys = inputs & 0xFF;
+    const uint32_t keys = inputs & releasedOnce & 0xFF;
     if ((inputs & (1u << 10)) != 0)
         return keys << 8;
     if ((inputs & (1u << 9)) != 0)
@@ -111,12 +111,12 @@ JogDeviceCls::Wish JogDeviceCls::ReadInputs()
     return wish;
 }
 
-/** The potentiometer slows jogs down: half speed at its set centre, rest at the end of its range. */
+/** The potentiometer slows jogs down: half speed at its set centre, the slowest at its end. (0 would mean "none given".) */
 double JogDeviceCls::PotSpeed (double fullSpeed) const
 {
     const auto& settings = services.GetSettings();
     const double part = 1.0 - std::log (machine.GetJogPot() / settings.jogPotCenterR0 + 1.0) / settings.jogPotCenterR1;
-    return std::max (0.0, finiteOr (fullSpeed * part, 0.0));
+    return std::max (slowestJog, finiteOr (fullSpeed * part, 0.0));
 }
 
 // ---- Handwheels ----

@@ -70,14 +70,15 @@ void Comp_DlgImportCAD::AddDrawing()
 void Comp_DlgImportCAD::AddShapes()
 {
     constexpr int x = 100;
-    const auto isProcessed = [this] { return options.ProcessShapes; };
+    const auto isFlat = [this] { return IsFlat(); };
+    const auto isProcessed = [this] { return options.ProcessShapes && IsFlat(); };
     AddBox (at (x, 190, 25), "Interpolate:", "", options.InterpolateArcs);
     AddBox (at (x + 100, 190, 25), "Smooth:", "", options.Smooth);
     AddBox (at (x, 214, 25), "Sort:", "", options.SortShapes);
     AddBox (at (x + 100, 214, 25), "Reverse:", "", options.SortReverseShapes, [this] { return options.SortShapes; });
     AddRule ({15, 242, 220, 6});
 
-    AddBox (at (x, 250, 25), "Process:", "", options.ProcessShapes);
+    AddBox (at (x, 250, 25), "Process:", "", options.ProcessShapes, isFlat);
     AddBox (at (x - 50, 274, 25), "Path:", "", options.ShapePath, isProcessed);
     AddBox (at (x + 25, 274, 25), "Stroke:", "", options.ShapeStroke, isProcessed);
     AddBox (at (x + 100, 274, 25), "Fill:", "", options.ShapeFill, isProcessed);

@@ -111,7 +111,7 @@ TEST_F (GenericDeviceTest, ReportsBecomeVariables)
 TEST_F (GenericDeviceTest, CommandsBecomeReports)
 {
     FakeHid display (vendor, 3);
-    manager.QueueCommand ("display", "show,1,x,2");
+    manager.QueueCommand (" display", " show, 1, x, 2"); // as from "(usb, display, show, 1, x, 2)"
     hid.evaluator.SetVariable ("alarm", false, 0);
     Load ("hid:0x1234,3\nname:display\n"
           "cmd:show\nwritesize:8\nwritereportid:5\nwritecmdid:9\n"

@@ -123,6 +123,10 @@ TEST_F (JogDeviceTest, InputsJogWhatTheirGroupSays)
     EXPECT_EQ (GetVelocities()[0], -1.0);
     EXPECT_EQ (GetVelocities()[1], -1.0);
     EXPECT_NEAR (jog.GetSpeed(), 5.0, 0.01);
+    status.jogPot = 1023;
+    jog.Refresh();
+    GetVelocities();
+    EXPECT_LT (jog.GetSpeed(), 0.02);
 
     jog.End();
     status.jogInputs = 0;
@@ -134,16 +138,17 @@ TEST_F (JogDeviceTest, InputsJogWhatTheirGroupSays)
     EXPECT_EQ (starter.step, 0.5);
 }
 
-// Nothing may be wired to it, and its reading inverted.
-TEST_F (JogDeviceTest, AnInputThatIsPressedFromTheStartMovesNothing)
+// Nothing may be wired to it, and its reading inverted. A selector is a switch: it counts though it is on from the start.
+TEST_F (JogDeviceTest, AKeyThatIsPressedFromTheStartMovesNothing)
 {
-    jog.AddBinding (1002, 0x1000 + 1);
+    constexpr uint32_t key = 1, selector = 1u << 10;
+    jog.AddBinding (1002, 0x2000 + 1);
     status.connectTime = 5; // another connection
-    status.jogInputs = 1;
+    status.jogInputs = key | selector;
     EXPECT_FALSE (jog.Process());
-    status.jogInputs = 0;
+    status.jogInputs = selector;
     EXPECT_FALSE (jog.Process());
-    status.jogInputs = 1;
+    status.jogInputs = key | selector;
     EXPECT_TRUE (jog.Process());
 }
 

@@ -84,6 +84,7 @@ TEST_F (ImportCADDialogTest, BoxesShowWhatTheRecordHolds)
     EXPECT_TRUE (Box (dialog, "Imperial (in)").getToggleState());
 
     Click (dialog, {"3D", "UVW", "YZX"});
+    EXPECT_FALSE (Box (dialog, "", 9).isEnabled()); // Process
     EXPECT_FALSE (dialog.options.TabEnabled);
     EXPECT_FALSE (Box (dialog, "UVW").getToggleState());
     EXPECT_EQ (dialog.options.Plane, 2);
