@@ -41,6 +41,8 @@ O<en> if [ACTIVE[] AND #<_tc_enable>]
   #<wstartx> = #<_x>
   #<wstarty> = #<_y>
   #<wstartz> = #<_z>
+  #<startx> = #<_machine_x>
+  #<starty> = #<_machine_y>
   #<spindle> = #<_spindle>
   #<spindlecheck> = [#<_tc_spindlecheck> OR [#<_tc_toolmeasure> GT 0]]
 
@@ -175,6 +177,7 @@ const char* const measure = R"(
       o<low> endif
       M11P1 G90
       G53 G00 Z#<_tooloff_safeheight>
+      G53 G00 X#<startx> Y#<starty>
 
       o<chk> if[ACTIVE[] AND NOTEXISTS[#<_probe_z>]]
         (msg,Measuring failed)

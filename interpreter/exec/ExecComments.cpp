@@ -47,7 +47,7 @@ const std::vector<LineExecCls::CommentCommand>& LineExecCls::GetCommentCommands(
         {"logcreate,", Command::Text, CommentLogCreate, "begins a log file of that name"},
         {"logopen,", Command::Text, CommentLogOpen, "goes on with a log file"},
         {"logclose", Command::Exact, CommentLogClose, "closes it"},
-        {"paramsclear", Command::Exact, CommentClearParameters, "deletes all named parameters"},
+        {"paramsclear", Command::Exact, CommentClearParameters, "deletes the parameters that programs have made"},
         {"pointsclear", Command::Exact, CommentClearPoints, "empties the list of points"},
         {"pointssave,", Command::Text, CommentSavePoints, "saves it as a file"},
         {"pointsload,", Command::Text, CommentLoadPoints, "loads it"},

@@ -130,11 +130,14 @@ int LineExecCls::SetMove (MotionCmd::Data& record, const POSITION& start, const 
     const bool isReference = motion == 280 || motion == 300;
     const bool isWayHome = record.type == MotionCmd::MoveTraverse && isReference;
     const bool homesAll = isWayHome && ! polar && ! HasAxisWords();
+    const bool isShape = motion == 53 || motion == 60; // G5.3 and G6 also move axes that their lines don't name
     for (int axis = 0; axis < axisCount; ++axis)
     {
         const int mode = axis >= 3 && axis <= 5 ? modalState->rotaryDistanceMode : modalState->distanceMode;
-        move.axisGiven[axis] = words.Axis (axis).present || (polar && axis < 2);
-        move.axisFollows[axis] = move.axisGiven[axis] != 0 ? mode == 1 && ! isWayHome : ! homesAll;
+        const bool isNamed = words.Axis (axis).present || (polar && axis < 2);
+        const bool isMoved = axis < 2 || end.values[axis] != start.values[axis];
+        move.axisGiven[axis] = isNamed || (isShape && isMoved);
+        move.axisFollows[axis] = isNamed ? mode == 1 && ! isWayHome : ! homesAll;
     }
     if (move.axisGiven[2] != 0 && move.axisFollows[2] == 0)
         skippedWay.staysUp = false;

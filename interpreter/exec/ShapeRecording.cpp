@@ -135,6 +135,7 @@ int LineExecCls::RecordMove()
             centre = centre + shift.GetXYZ();
             ClearLetters ("IJKR");
         }
+        modalState->motionMode = code;
         ClearLetters (axisLetters);
         AddShapeVertex (to + shift, centre, direction, plane);
     }

@@ -36,7 +36,13 @@ std::string LineReaderCls::TakeRestOfLine()
     return std::string (start, length);
 }
 
-// The text between the brackets, with the values of the parameters in it.
+// As in (color=#FF0000).
+static bool IsColour (const char* text)
+{
+    return text[-1] == '=' && strspn (text + 1, "0123456789abcdefABCDEF") == 6;
+}
+
+// The text between the brackets, with the values of the parameters in it. A # that begins no parameter is text: (OP #: POCKET).
 int LineReaderCls::ReadBracketComment (char replaced, std::string& comment)
 {
     const char opener = text[position], closer = opener == '(' ? ')' : ']';
@@ -48,10 +54,16 @@ int LineReaderCls::ReadBracketComment (char replaced, std::string& comment)
             return Fail ("ReadComment", "Unclosed comment");
         if (c == '#')
         {
+            const int start = position;
             double value = 0.0;
             int elementIndex, displayForm;
-            if (ReadParameter (value, elementIndex, displayForm, false, opener == '(') != 0)
-                return Trace ("ReadComment");
+            if (IsColour (text + start) || ReadParameter (value, elementIndex, displayForm, false, opener == '(') != 0)
+            {
+                errors.Clear();
+                for (position = start; text[position] == '#'; position++)
+                    comment += '#';
+                continue;
+            }
             // #1[53]: five digits before the point, three after it.
             const char* form = text + position;
             if (form[0] == '[' && IsDigit (form[1]) && IsDigit (form[2]) && form[3] == ']')

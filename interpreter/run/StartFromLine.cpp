@@ -189,6 +189,7 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     {
         record->resetProgramState = true;
         record->restoresModes = skipped != nullptr; // those of the skipped lines hold
+        record->motionMode = skipped != nullptr ? skipped->motionMode : -1;
         record->namedArguments = arguments;
         QueueBeforeLine (*record);
     }
@@ -278,6 +279,7 @@ int LineParseCls::RestoreSkipped (ModalStateCls& skipped, StartArguments& argume
     else if (settings.eventStartFromSpindle != 0 && differs)
         restoreText += "M5\n";
     restoreText += goesThere ? GetWayText (skipped.machinePosition, spindleStart) : spindleStart;
+    real.motionMode = skipped.motionMode;
     return 0;
 }
 

@@ -145,7 +145,8 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
     if (backlashType == 1 && backlashOnly)
     {
         if (! machine.CtrlBacklash (sourceIndex, record.line, backlash) && ! std::exchange (toldOfBacklash, true))
-            Print ("This controller does not compensate backlash; use the internal compensation.");
+            services.SetStatusText (
+                services.Translate ("This controller takes up no backlash: choose Internal in the settings."));
         return true;
     }
 

@@ -168,12 +168,13 @@ TEST (MCodeScripts, MeasureTheNewTool)
 
     s.probePin[0] = 1;
     s.tcToolOffEn = 2;
+    s.tooloffSensorPos[0] = 50;
     s.tooloffSensorPos[2] = 5;
     runner.application.machine.probePosition = POSITION (0, 0, 17);
-    ASSERT_EQ (runner.Run ("M3 S100\nT2 M6"), -1) << runner.errors.GetText (true);
+    ASSERT_EQ (runner.Run ("M3 S100\nG0 X7\nT2 M6"), -1) << runner.errors.GetText (true);
     const auto actions = runner.Actions(); // no turning cutter goes down onto the sensor
-    EXPECT_EQ (actions.rfind ("spindle 1\nspindle 0\n", 0), 0u) << actions;
-    EXPECT_EQ (actions.substr (actions.size() - 10), "spindle 1\n") << actions;
+    EXPECT_EQ (actions.rfind ("spindle 1\nX7 Y0 Z0\nspindle 0\n", 0), 0u) << actions;
+    EXPECT_TRUE (juce::String (actions).endsWith ("X50 Y0 Z0\nX7 Y0 Z0\nspindle 1\n")) << actions; // nor does the next line
     ASSERT_NE (runner.state.toolTable.Find (2), nullptr);
     EXPECT_EQ (runner.state.toolTable.Find (2)->offset.Z, 12.0);
     EXPECT_TRUE (runner.state.toolOffsetOn);

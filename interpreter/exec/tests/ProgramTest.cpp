@@ -488,6 +488,13 @@ TEST (Program, EstimatesItsTimeAndSize)
     EXPECT_NEAR (parser.statFeedMin.X, 5.0, 1e-9);
     EXPECT_NEAR (parser.statCutMax.Y, 20.0, 1e-9);
     EXPECT_NEAR (parser.statCutMin.Y, 10.0, 1e-9);
+
+    for (const char* curve : {"G5.2 X10 Y10 P1 L3\nX20 Y0 P1\nG5.3", "G6.2 H1 P100\nG6"})
+    {
+        const auto program = std::string ("F600 G0 X0 Y0\n") + curve + "\nG0 X50\nM2\nO100\nG1 X0\nX20\nM99";
+        ASSERT_EQ (runner.Preview (program), -1) << runner.errors.GetText (true);
+        EXPECT_NEAR (parser.statCutMax.X, 20.0, 1e-9) << curve;
+    }
 }
 
 TEST (Program, SwitchesOutliveABrokenRun)

@@ -59,6 +59,13 @@ TEST (Shapes, NestedProgramsRecordToo)
     EXPECT_EQ (Describe (runner.state.shapes), "X1 Y0 Z0, X2 Y0 Z0, X3 Y0 Z0, ; ");
 }
 
+TEST (Shapes, TheirProgramHasAMotionModeOfItsOwn)
+{
+    ProgramRunner runner;
+    ASSERT_EQ (runner.Run ("G0 X5\nG6.2 H1 P100\nM2\nO100\nG1 X1\nX2\nM99"), -1) << runner.errors.GetText (true);
+    EXPECT_EQ (Describe (runner.state.shapes), "X1 Y0 Z0, X2 Y0 Z0, ; ");
+}
+
 TEST (Shapes, RunAsMoves)
 {
     ProgramRunner runner;

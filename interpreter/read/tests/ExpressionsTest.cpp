@@ -197,8 +197,9 @@ TEST (Parameters, InsideComments)
     ProgramRunner runner;
     auto& parser = runner.interpreter.GetParser();
     const std::pair<const char*, const char*> cases[] = {
-        {"(a (b) c)", "a (b) c"}, {"(#1)", "1.25"},     {"(#<x,0>)", "256"}, {"(#<x,X>)", "100"},
-        {"(#<unset>)", "######"}, {"(#1[53])", "1.25"}, {"(#1[51])", "1.2"}, {"DPRNT[X#1[53]*Y]", "print,X1.25 Y"},
+        {"(a (b) c)", "a (b) c"}, {"(#1)", "1.25"},           {"(#<x,0>)", "256"},      {"(#<x,X>)", "100"},
+        {"(#<unset>)", "######"}, {"(#1[53])", "1.25"},       {"(#1[51])", "1.2"},      {"DPRNT[X#1[53]*Y]", "print,X1.25 Y"},
+        {"(a # b)", "a # b"},     {"(REV #1.5)", "REV #1.5"}, {"(#A12 ##)", "#A12 ##"}, {"(color=#123456)", "color=#123456"},
     };
     for (const auto& [line, text] : cases)
     {
@@ -206,8 +207,8 @@ TEST (Parameters, InsideComments)
         for (int i = 0; i < 3; i++)
             ASSERT_EQ (parser.ParseLine(), 0) << line;
         EXPECT_EQ (parser.bracketComments.Get (0), text) << line;
+        EXPECT_EQ (runner.Error(), "") << line;
     }
-    EXPECT_EQ (runner.Run ("(a # b)"), 1);
     EXPECT_EQ (runner.Run ("(a"), 1);
     EXPECT_EQ (runner.Error(), "Unclosed comment");
 }

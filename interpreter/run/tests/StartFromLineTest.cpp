@@ -101,6 +101,20 @@ TEST (StartFromLine, TheModesOfTheStartProgramEndWithIt)
     EXPECT_EQ (plain.Run ("G0 X1\nX1"), "X1 Y0;X2 Y0;");
 }
 
+TEST (StartFromLine, GoesOnCuttingWithoutAWayThere)
+{
+    ScriptRunner runner;
+    runner.services.settings.eventStartFromPosition = 0;
+    runner.options.runEvents = true;
+    for (const char* startProgram : {"", "G0 Z5\n"})
+    {
+        runner.folder.write ("OnStart.gcode", startProgram);
+        runner.Run ("G0 X1");
+        runner.Run ("G1 F100 X5\nY60\nX10", 0, 2);
+        EXPECT_EQ (runner.machine.OfType (MotionCmd::MoveLine).size(), 1u) << startProgram;
+    }
+}
+
 TEST (StartFromLine, RefusesWhatItCannotBringBack)
 {
     ScriptRunner runner;

@@ -168,6 +168,16 @@ TEST_F (CommentRunTest, DialogValuesAreInTheUnitsOfTheirReader)
     EXPECT_NEAR (world.X(), 50.8, 0.011);
 }
 
+TEST_F (CommentRunTest, ClearedParametersAreThoseOfPrograms)
+{
+    auto& state = world.program.state;
+    state.RegisterSystemParameters();
+    ASSERT_TRUE (world.Run ("#<_mine> = 1\n(paramsclear)\nM2"));
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_FALSE (state.namedValues.Contains ("_mine"));
+    EXPECT_TRUE (state.namedValues.Contains ("_tc_enable"));
+}
+
 TEST_F (CommentRunTest, ALogReplacesNoFileOfTheUser)
 {
     const TempFolder folder;

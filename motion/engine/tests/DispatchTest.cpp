@@ -106,6 +106,16 @@ TEST_F (DispatchTest, MovesCarryTheirKindAndOnlyProgramsTheirLine)
     EXPECT_EQ (controller->GetCalls ("Move").back().line, -1);
 }
 
+TEST_F (DispatchTest, TheOperatorHearsThatNobodyTakesUpTheBacklash)
+{
+    world.settings.motorBacklashType = 1;
+    world.settings.motorBacklash[0] = 0.1;
+    world.settings.UpdateDerived();
+    ASSERT_TRUE (world.Run ("G21 G90 G1 X1 F6000\nX0"));
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (world.GetLog(), "status: This controller takes up no backlash: choose Internal in the settings.\n");
+}
+
 TEST_F (DispatchTest, SubprogramsRunAsTheyWereDrawn)
 {
     const TempFolder folder;

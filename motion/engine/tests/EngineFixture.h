@@ -190,6 +190,7 @@ public:
         ++ends;
     }
     juce::File GetProfileFolder() override { return profile; }
+    void SetStatusText (const juce::String& text) override { Print ("status: " + text.toStdString(), true); }
 
     // InterpServices
     double RunEventList (Interpreter::RunEvent event) override
