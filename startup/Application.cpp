@@ -5,6 +5,7 @@
 #include "app/core/CommandLine.h"
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
+#include "automation/api/Operations.h"
 #include "automation/pipe/TextCommands.h"
 #include "core/Permission.h"
 #include "ui/mainwindow/MainWindow.h"
@@ -108,7 +109,11 @@ void KestrovanApplication::shutdown()
 
 void KestrovanApplication::anotherInstanceStarted (const juce::String& commandLine)
 {
-    processCommandLine (juce::StringArray::fromTokens (commandLine, argumentEnd, {}));
+    const auto arguments = juce::StringArray::fromTokens (commandLine, argumentEnd, {});
+    const bool onlyProfile = arguments.size() == 2 && arguments[0].startsWithIgnoreCase ("-p");
+    if (onlyProfile || CommandLineRequest (arguments).command.isEmpty()) // a command from a script leaves the window alone
+        API_Show();
+    processCommandLine (arguments);
 }
 
 void KestrovanApplication::systemRequestedQuit()

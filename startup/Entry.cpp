@@ -92,8 +92,10 @@ int RunLib__ (int argc, char** argv)
     {
         auto arguments = all;
         arguments.remove (0);
+        if (arguments.isEmpty())
+            arguments.add ("show");
         juce::String refusal;
-        if (! arguments.isEmpty() && ! instance->HandOver (ResolveFileArguments (arguments), refusal))
+        if (! instance->HandOver (ResolveFileArguments (arguments), refusal))
             refusal = "The program runs already, but does not answer.";
         if (refusal.isEmpty())
             return 0;

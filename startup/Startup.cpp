@@ -24,12 +24,32 @@
 #include "view3d/Vertices.h"
 #include "view3d/View.h"
 
+#include <systemd/sd-bus.h>
+
+// The desktop keeps the computer awake while this connection is open: one that sleeps sends the machine no moves.
+static sd_bus* sessionBus = nullptr;
+
+static void keepAwake()
+{
+    constexpr uint32_t noSuspend = 4, noIdle = 8;
+    if (sd_bus_open_user (&sessionBus) < 0)
+        return;
+    // Each desktop knows one of the two. Nobody waits for their answers.
+    sd_bus_call_method_async (sessionBus, nullptr, "org.gnome.SessionManager", "/org/gnome/SessionManager",
+                              "org.gnome.SessionManager", "Inhibit", nullptr, nullptr, "susu", "Xelto", 0u, "Controls a machine",
+                              noSuspend | noIdle);
+    sd_bus_call_method_async (sessionBus, nullptr, "org.freedesktop.ScreenSaver", "/org/freedesktop/ScreenSaver",
+                              "org.freedesktop.ScreenSaver", "Inhibit", nullptr, nullptr, "ss", "Xelto", "Controls a machine");
+    sd_bus_flush (sessionBus);
+}
+
 // The order counts: each part finds those that it needs, and a host hears of the start only when everything stands.
 void MyGlobalsCls::Init()
 {
     MessageThread::SetLeaving (false);
     setThreadName (0, "Kestrovan");
     juce::Desktop::setScreenSaverEnabled (false);
+    keepAwake();
 
     startTime = juce::Time::getCurrentTime();
     SelectProfile (hostedMode ? juce::StringArray() : juce::JUCEApplicationBase::getCommandLineParameterArray());
@@ -119,6 +139,7 @@ void MyGlobalsCls::Shutdown()
     CurrentKinematics = nullptr;
     machineState->DeleteController();
     language.ClearLanguageList();
+    sessionBus = sd_bus_flush_close_unref (sessionBus);
 }
 
 void MyGlobalsCls::EndWithoutDisplay()

@@ -10,6 +10,8 @@
 #include "view3d/View.h"
 #include "view3d/render/Context.h"
 
+#include <clocale>
+
 namespace
 {
 using Stats = juce::SystemStats;
@@ -69,6 +71,7 @@ void printFiles (juce::StringArray& lines)
 
 void printComputer (juce::StringArray& lines)
 {
+    const std::string locale = std::setlocale (LC_ALL, nullptr); // the toolkit changes it when asked for region and language
     const auto upTime = juce::RelativeTime::milliseconds (juce::int64 (juce::Time::getMillisecondCounterHiRes()));
     lines.addArray (juce::StringArray{
         "Time and date:      " + juce::Time::getCurrentTime().toString (true, true, true, false),
@@ -83,6 +86,7 @@ void printComputer (juce::StringArray& lines)
         "  Logical CPUs:     " + juce::String (Stats::getNumCpus()),
         "  Speed:            " + juce::String (Stats::getCpuSpeedInMegahertz()) + " MHz", "",
         "Memory:             " + juce::String (Stats::getMemorySizeInMegabytes()) + " MB", ""});
+    std::setlocale (LC_ALL, locale.c_str());
 }
 
 void printTimers (juce::StringArray& lines)

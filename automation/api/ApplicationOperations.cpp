@@ -32,7 +32,13 @@ namespace
     {
         return ask (false, [visible]
         {
-            Globals().mainWindow->setVisible (visible);
+            auto& window = *Globals().mainWindow;
+            window.setVisible (visible);
+            if (visible)
+            {
+                window.setMinimised (false);
+                window.toFront (true);
+            }
             return true;
         });
     }

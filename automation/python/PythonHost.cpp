@@ -13,6 +13,8 @@
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MotionEngine.h"
 
+#include <clocale>
+
 namespace Kestrovan
 {
 
@@ -33,6 +35,7 @@ static bool startPython()
     static wchar_t programName[] = L"python"; // Python keeps it
     py.Py_SetProgramName (programName);
     py.Py_Initialize();
+    std::setlocale (LC_CTYPE, "C.UTF-8"); // Python takes the desktop's: in Turkish the capital of "sin" isn't "SIN"
     py.PySys_SetArgvEx (0, nullptr, 0);
     if (py.PyEval_ThreadsInitialized != nullptr && py.PyEval_ThreadsInitialized() == 0)
         py.PyEval_InitThreads();

@@ -9,6 +9,8 @@
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Sliders.h"
 
+#include <clocale>
+
 class PythonTest : public RunningApplication
 {
 protected:
@@ -518,7 +520,9 @@ TEST_F (PythonTest, ScriptsEndWithTheApplication)
     ASSERT_TRUE (python().Run ("import kestrovan; kestrovan.msg ('wait')", true, nullptr));
     ASSERT_TRUE (Until ([] { return Globals().GetOpenMessageBoxCount() == 1; }));
     juce::StringArray report;
+    const std::string locale = std::setlocale (LC_ALL, nullptr);
     PrintInfoSystem (report);
+    EXPECT_EQ (std::setlocale (LC_ALL, nullptr), locale);
     EXPECT_TRUE (report.joinIntoString ("\n").contains ("Python:             3.11")) << report.joinIntoString ("\n");
     python().Close();
     BoxCloser operatorsHand;

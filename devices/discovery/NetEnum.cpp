@@ -3,7 +3,9 @@
 #include "core/Clock.h"
 #include "devices/link/Sockets.h"
 
+#include <ifaddrs.h>
 #include <map>
+#include <net/if.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -30,7 +32,8 @@ juce::String joinBytes (uint64_t value, int count, const char* separator, bool h
 }
 }
 
-NetEnumCls::NetEnumCls (int port, uint32_t adapter) : port (port), socket (::socket (AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0))
+NetEnumCls::NetEnumCls (int port, uint32_t adapter)
+    : port (port), adapter (adapter), socket (::socket (AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0))
 {
     const int on = 1;
     const auto local = addressOf (adapter, port);
@@ -83,6 +86,31 @@ std::optional<ControllerInfo> NetEnumCls::ReadAnswer (const CtrlFrame& answer, u
     return info;
 }
 
+void NetEnumCls::Send (const CtrlFrame& request)
+{
+    const auto everybody = addressOf (INADDR_BROADCAST, port);
+    const auto send = [&]
+    {
+        sendto (socket, &request, sizeof (request), MSG_DONTWAIT, reinterpret_cast<const sockaddr*> (&everybody),
+                sizeof (everybody));
+    };
+    if (adapter != 0)
+        return send();
+
+    // Linux sends a broadcast by the adapter of the default route alone, and without such a route not at all.
+    ifaddrs* addresses = nullptr;
+    getifaddrs (&addresses);
+    for (const auto* each = addresses; each != nullptr; each = each->ifa_next)
+    {
+        if (each->ifa_addr == nullptr || each->ifa_addr->sa_family != AF_INET || (each->ifa_flags & IFF_BROADCAST) == 0)
+            continue;
+        const uint32_t index = htonl (if_nametoindex (each->ifa_name));
+        setsockopt (socket, IPPROTO_IP, IP_UNICAST_IF, &index, sizeof (index));
+        send();
+    }
+    freeifaddrs (addresses);
+}
+
 std::vector<ControllerInfo> NetEnumCls::Ask()
 {
     constexpr double patience = 100, longest = 1000; // ms; a network full of answers must not hold the search up
@@ -90,10 +118,7 @@ std::vector<ControllerInfo> NetEnumCls::Ask()
     constexpr int mostOfOne = 10;
     std::vector<ControllerInfo> found;
     const auto request = MakeRequest (++lastId);
-    const auto everybody = addressOf (INADDR_BROADCAST, port);
-    if (sendto (socket, &request, sizeof (request), MSG_DONTWAIT, reinterpret_cast<const sockaddr*> (&everybody),
-                sizeof (everybody)) != sizeof (request))
-        return found;
+    Send (request);
     std::map<uint32_t, int> answersOf; // by sender: one that floods the network hides no other
     for (const double start = Clock::Milliseconds(); Clock::Milliseconds() - start < longest && waitReadable (socket, patience);)
     {

@@ -26,7 +26,10 @@ public:
     static juce::String FormatMac (uint64_t address);
 
 private:
+    void Send (const CtrlFrame& request);
+
     const int port;
+    const uint32_t adapter;
     int socket = -1;
     uint8_t lastId = 0;
 };

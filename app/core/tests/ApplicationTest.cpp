@@ -175,6 +175,16 @@ TEST (Application, OpensTheProgramsThatStartsName)
     startAgain ("stop");
     EXPECT_TRUE (waitUntil ([&] { return program.Output().endsWith ("2\n0\n0\n"); })) << program.Output();
 
+    // Whoever starts the program wants to see it. A command may come from a script.
+    const std::vector<std::vector<std::string>> starts{{"linecount"}, {}, {"-p", program.folder.file ("profiles/Test")}, {first}};
+    for (const auto& arguments : starts)
+    {
+        EXPECT_TRUE (Hide());
+        waitpid (program.Launch (arguments, {}), nullptr, 0);
+        const bool isCommand = &arguments == &starts[0];
+        EXPECT_EQ (waitUntil ([] { return IsVisible() != 0; }, isCommand ? 1 : 60), ! isCommand) << arguments.size();
+    }
+
     // One machine is open at a time.
     for (const auto& [profile, isOther] :
          {std::pair (program.folder.file ("profiles/Test"), false), std::pair (std::string ("Lathe"), true)})

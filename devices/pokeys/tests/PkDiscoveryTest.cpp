@@ -1,3 +1,4 @@
+#include "devices/discovery/NetEnum.h"
 #include "devices/pokeys/tests/PkFixture.h"
 
 #include <gtest/gtest.h>
@@ -36,4 +37,14 @@ TEST (PkDiscovery, AnswersHaveTwoForms)
     EXPECT_EQ (found[0].serialNumber, 0x12345678u);
     fake.Use()->discovery = discoveryAnswer (0x12345678, 15);
     EXPECT_TRUE (pkDiscoverNet (100).empty());
+}
+
+// This network has no default route, like a cable between controller and computer.
+TEST (NetEnumTest, AsksByEachAdapter)
+{
+    const int arrived = socket (AF_INET, SOCK_RAW | SOCK_CLOEXEC, IPPROTO_UDP);
+    NetEnumCls (4357, 0).Ask();
+    constexpr ssize_t headers = 20 + 8;
+    EXPECT_EQ (recv (arrived, nullptr, 0, MSG_DONTWAIT | MSG_TRUNC), headers + ssize_t (sizeof (CtrlFrame)));
+    close (arrived);
 }

@@ -218,11 +218,14 @@ TEST_F (TableFiles, ForeignTsv)
     folder.write ("tools.tsv", "number\tdescription\tunit\tdiameter\toverall-length\r\n"
                                "1\tQuarter\tinches\t0.25\t2\r\n"
                                "2\tSix\tmm\t6\t50\r\n"
+                               "4\tFräser\tmm\t6,35\t50,25\r\n"
                                "\r\n"
                                "3\tbehind the end\tmm\t6\t50\r\n");
     ToolTable table;
-    EXPECT_EQ (table.ImportTsv (Path ("tools.tsv")), 2);
+    EXPECT_EQ (table.ImportTsv (Path ("tools.tsv")), 3);
     EXPECT_DOUBLE_EQ (table.GetDiameter (1), 6.35);
     EXPECT_DOUBLE_EQ (table.GetTotalLength (1), 50.8);
     EXPECT_EQ (table.GetDiameter (2), 6.0);
+    EXPECT_EQ (table.GetDiameter (4), 6.35);
+    EXPECT_EQ (table.GetTotalLength (4), 50.25);
 }
