@@ -1,16 +1,20 @@
-// A motion controller in software, for trying the program without a machine: fake_controller [port]
-// It listens on 127.0.0.1 and obeys the words that it reads, each with a number:
+// A motion controller in software, for trying the program without a machine: fake_controller [address [port]]
+// The program's list of controllers finds it at 0.0.0.0, that is on all networks of this computer. It obeys the words that it
+// reads, each with a number:
 
+#include "devices/link/CtrlFrame.h"
 #include "testsupport/FakeNetwork.h"
 
+#include <arpa/inet.h>
 #include <functional>
 #include <iostream>
 
 int main (int argc, char** argv)
 {
     FakeDevice device;
-    FakeNetwork network (device, argc > 1 ? std::atoi (argv[1]) : 4357);
-    std::cout << "Listening on 127.0.0.1:" << network.GetPort() << std::endl;
+    const char* address = argc > 1 ? argv[1] : "127.0.0.1";
+    FakeNetwork network (sizeof (CtrlFrame), answererOf (device), inet_addr (address), argc > 2 ? std::atoi (argv[2]) : 4357);
+    std::cout << "Listening on " << address << ":" << network.GetPort() << std::endl;
 
     const std::map<std::string, std::function<void (int)>> words{
         {"surface", [&] (int z) { device.SetSurface (z); }}, // steps, as below
