@@ -29,6 +29,8 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
     {
         realModalState->feedMode = 0;
         endSurfaceSpeed (*realModalState);
+        const juce::ScopedWriteLock hold (realModalState->shapes.lock);
+        realModalState->shapes.Clear(); // those of an earlier program aren't in this one's picture
     }
 
     auto& frame = *frames.GetFirst();

@@ -69,17 +69,19 @@ TEST (Shapes, TheirProgramHasAMotionModeOfItsOwn)
 TEST (Shapes, RunAsMoves)
 {
     ProgramRunner runner;
-    const std::string record = "G6.2 H1 P100\nM2\nO100\nG0 X10\nG3 X0 Y10 I-10\nG1 X-5\nM99";
-    ASSERT_EQ (runner.Run (record), -1) << runner.errors.GetText (true);
-    ASSERT_EQ (runner.Run ("F100 G91 G0 X50\nG6 X100"), -1) << runner.errors.GetText (true);
-    EXPECT_EQ (runner.RecordTypes(), (std::vector<int>{MotionCmd::Begin, MotionCmd::MoveTraverse, MotionCmd::MoveTraverse,
-                                                       MotionCmd::MoveArc, MotionCmd::MoveLine, MotionCmd::End}));
-    EXPECT_EQ (runner.machine.records[2].move.endPosition[0], 110.0);
-    EXPECT_EQ (runner.machine.records[3].move.arcCenter[0], 100.0);
+    const std::string contour = "\nM2\nO100\nG0 X10\nG3 X0 Y10 I-10\nG1 X-5\nM99";
+    ASSERT_EQ (runner.Run ("G6.2 H1 P100\nF100 G91 G0 X50\nG6 X100" + contour), -1) << runner.errors.GetText (true);
+    EXPECT_EQ (runner.RecordTypes(),
+               (std::vector<int>{MotionCmd::Begin, MotionCmd::Synchronize, MotionCmd::MoveTraverse, MotionCmd::MoveTraverse,
+                                 MotionCmd::MoveArc, MotionCmd::MoveLine, MotionCmd::End}));
+    EXPECT_EQ (runner.machine.records[3].move.endPosition[0], 110.0);
+    EXPECT_EQ (runner.machine.records[4].move.arcCenter[0], 100.0);
     EXPECT_EQ (runner.state.machinePosition.GetXYZ(), VECTOR (95, 10, 0));
 
-    ASSERT_EQ (runner.Run ("G6.1\nG6"), -1) << runner.errors.GetText (true);
-    EXPECT_EQ (runner.machine.records.size(), 2u);
+    ASSERT_EQ (runner.Run ("G6"), -1) << runner.errors.GetText (true);
+    EXPECT_EQ (runner.machine.records.size(), 2u); // each program begins without shapes
+    ASSERT_EQ (runner.Run ("G6.2 H1 P100\nG6.1\nG6" + contour), -1) << runner.errors.GetText (true);
+    EXPECT_TRUE (runner.machine.OfType (MotionCmd::MoveLine).empty());
     EXPECT_EQ (runner.Run ("G6.3"), 1);
     EXPECT_EQ (runner.Run ("G6.2 H3 P1"), 1);
     EXPECT_EQ (runner.Error(), "Invalid number H");
