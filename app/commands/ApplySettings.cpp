@@ -194,14 +194,14 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
     jobs.push_back (std::async (std::launch::async, [&globals] { globals.hidManager->LoadDeviceFile(); }));
 
     ApplyProgramSettings (previous);
+    for (auto& job : jobs)
+        job.wait(); // a job that failed leaves its list as it got
     if (auto* ui = globals.userInterface.load())
         ui->UpdateSettings();
     deriveSettings (s);
     if (view != nullptr)
         applyToView (*view, otherKinematics || ! sameScene (*previous, s));
 
-    for (auto& job : jobs)
-        job.wait(); // a job that failed leaves its list as it got
     globals.hidManager->StartThreads();
     waitForController();
     if (view != nullptr)

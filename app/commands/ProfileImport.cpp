@@ -153,7 +153,7 @@ bool refuse (const juce::String& reason)
 bool CommandsCls::file_ProfileImportDialog()
 {
     const auto file = askForArchive (*this, false);
-    return file != juce::File() && MayReplaceSettings() && file_ProfileImport (file);
+    return file != juce::File() && MayReplaceSettings() && MayLoseProgram() && file_ProfileImport (file);
 }
 
 bool CommandsCls::file_ProfileImport (const juce::File& file)

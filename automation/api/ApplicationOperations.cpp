@@ -1,4 +1,3 @@
-#include "app/commands/CommandIds.h"
 #include "automation/api/Frame.h"
 #include "automation/api/Operations.h"
 #include "core/Live.h"
@@ -59,14 +58,14 @@ namespace
     bool isMetric() { return readLive (Settings().units) == 0; }
 }
 
-// The command's state as it is shown: a box that is open doesn't keep the application from ending.
+// A box that is open doesn't keep the application from ending.
 void API_Exit()
 {
     if (! isUp())
         return;
     juce::MessageManager::callAsync ([]
     {
-        if (isUp() && Globals().commands->GetCommand (Command::exitProgram)->enabled)
+        if (isUp() && ! Globals().commands->IsControllerRunning())
             Globals().commands->file_Exit();
     });
 }

@@ -43,7 +43,7 @@ protected:
 
     void Exit()
     {
-        ASSERT_TRUE (Until ("iscmdenabled 261"));
+        ASSERT_TRUE (Until ("isidle"));
         PipeTransact ("exit\n", false);
         ASSERT_EQ (program.End (0), 0) << program.Output();
     }

@@ -14,11 +14,32 @@ Comp_GCode& listing()
     return *Globals().listing;
 }
 
+// Opens for typing when its box gets the keyboard.
+class LoopCount : public MySlider
+{
+public:
+    LoopCount()
+    {
+        setWantsKeyboardFocus (true);
+        setExplicitFocusOrder (1);
+    }
+
+    void focusGained (FocusChangeType) override
+    {
+        juce::MessageManager::callAsync ( // opened here, the first Return would press Cancel
+            [field = juce::Component::SafePointer<MySlider> (this)]
+            {
+                if (field != nullptr)
+                    field->ShowEditor();
+            });
+    }
+};
+
 // 0: none
 int askForLoops()
 {
     const Permission::Scope newForEachPress;
-    MySlider loops;
+    LoopCount loops;
     loops.SetRange (1, 100000, 1, 1, 10, 1);
     loops.SetValue (1);
     loops.setSize (150, loops.height);
@@ -27,12 +48,6 @@ int askForLoops()
     window.addButton (Translate ("OK"), 1, juce::KeyPress (juce::KeyPress::returnKey));
     window.addButton (Translate ("Cancel"), 0, juce::KeyPress (juce::KeyPress::escapeKey));
     loops.setTopLeftPosition (90, loops.getY()); // beside the icon
-    juce::MessageManager::callAsync (
-        [field = juce::Component::SafePointer<MySlider> (&loops)]
-        {
-            if (field != nullptr)
-                field->ShowEditor(); // typing begins at once
-        });
     return window.runModalLoop() != 0 ? loops.GetIntValue() : 0;
 }
 }

@@ -219,7 +219,7 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
         return true;
     }
     if (! isJog (id) && ! Globals().jogDevice->IsJogging() && (! isRepeat || goesOnWhileHeld (id)))
-        MenuModel::ExecuteCommand (id);
+        MenuModel::ExecuteCommand (id == findNext ? find : id); // what is typed next is for the search, not for the MDI line
     return true;
 }
 

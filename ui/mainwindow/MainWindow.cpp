@@ -183,6 +183,7 @@ void MainWindow::UpdatePanels()
 
 void MainWindow::UpdateMenus()
 {
+    MenuModel::NameUserFiles();
     const int size = Settings().uiMenuSize;
     const auto font = makeMenuBarFont (float (size) * 0.75f);
     menuWidth = 0;

@@ -57,7 +57,7 @@ void addUserFiles (const UserDefinedCls& list, CommandID first, juce::PopupMenu&
     {
         if (i > 0 && i % 10 == 0)
             menu.addSeparator();
-        addNamed (first + i, list.GetItem (i)->name, menu);
+        addCommandItem (first + i, menu);
     }
 }
 
@@ -243,6 +243,17 @@ void fitBesideMenuBar (juce::PopupMenu& menu)
         column = 0;
     }
 }
+}
+
+void MenuModel::NameUserFiles()
+{
+    const auto name = [] (const UserDefinedCls& list, CommandID first)
+    {
+        for (int i = 0; i < list.GetCount(); ++i)
+            commands().SetCommandText (first + i, list.GetItem (i)->name);
+    };
+    name (*commands().userGenerators, Command::firstGenerator);
+    name (*commands().userCommands, Command::firstUserCommand);
 }
 
 juce::StringArray MenuModel::getMenuBarNames()

@@ -8,6 +8,7 @@
 class MenuModel : public juce::MenuBarModel
 {
 public:
+    static void NameUserFiles(); // the operator's own commands, by the names in their files
     juce::StringArray getMenuBarNames() override;
     juce::PopupMenu getMenuForIndex (int index, const juce::String& name) override;
     void menuItemSelected (int id, int index) override;

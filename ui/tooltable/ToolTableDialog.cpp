@@ -52,6 +52,10 @@ Comp_ToolTable::Comp_ToolTable()
 void Comp_ToolTable::OnOK()
 {
     Update();
+    auto typed = edited;
+    typed.number = shown.number;
+    if (addButton.isEnabled() && typed.FormatLine() != shown.FormatLine())
+        Add(); // a new tool, though nobody has pressed the button
     auto& state = Globals().program->state;
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
     const int inHand[] = {state.currentTool, state.toolOffsetTool};

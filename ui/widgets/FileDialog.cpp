@@ -15,6 +15,8 @@ public:
     bool canModalEventBeSentToComponent (const juce::Component* target) override { return isStopButton (target); }
     void visibilityChanged() override
     {
+        if (isVisible())
+            keepAboveAll (*this);
         passFocus (*this);
         juce::FileChooserDialogBox::visibilityChanged();
     }

@@ -210,6 +210,19 @@ TEST_F (FilesTest, DamagedEntriesOfAnArchiveAreNamedAndTheOthersCome)
     EXPECT_EQ (Settings().units, 1);
 }
 
+TEST_F (FilesTest, AnImportAsksFirstWhenTheProgramWasChangedInTheEditor)
+{
+    const juce::File archive (folder.file ("a.zip"));
+    Pack (archive, {{"Settings.settings", "<Settings><units>1</units></Settings>"}});
+    fileDialog = [&] (const FileQuestion&) { return archive; };
+    ASSERT_TRUE (commands().OpenProgramBuffer ("G0 X1\n", 6, {}, 1));
+    ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }));
+    juce::MessageManager::callAsync ([] { juce::ModalComponentManager::getInstance()->cancelAllModalComponents(); });
+    EXPECT_FALSE (Run (225));
+    EXPECT_TRUE (Globals().IsProgramLoaded());
+    EXPECT_EQ (Settings().units, 0);
+}
+
 // The inputs count at once, not only after the next start: with those of the old profile, a stop button may do nothing.
 TEST_F (FilesTest, AnImportedProfileCountsAtOnce)
 {

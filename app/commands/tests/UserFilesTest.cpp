@@ -78,7 +78,7 @@ protected:
 
 TEST_F (UserFilesTest, CommandsOfTheOperatorRun)
 {
-    EXPECT_EQ (commands().userCommands->GetItem (0)->name, "First");
+    EXPECT_EQ (commands().GetCommand (837)->displayName, "First");
     ASSERT_TRUE (Run (838));
     ASSERT_TRUE (UntilIdle());
     EXPECT_NEAR (WorkPosition().X, 1, 1e-6);

@@ -342,6 +342,14 @@ TEST_F (MainWindowTest, WhatBlocksTheOthersStandsAboveThemAll)
         EXPECT_TRUE (standsOn (opened, id == toolTable ? below : &window())) << id;
         below = opened;
     }
+    juce::Timer::callAfterDelay (300,
+                                 [&]
+                                 {
+                                     auto* box = juce::Component::getCurrentlyModalComponent();
+                                     EXPECT_TRUE (standsOn (box, below));
+                                     box->exitModalState (0);
+                                 });
+    askForFile ({"Open", Globals().GetProfileFolder(), "*", false});
     Globals().PostWarning ("Something");
     ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
     EXPECT_TRUE (standsOn (Box(), below));

@@ -139,7 +139,7 @@ TEST_F (ListingTest, SearchesSkipComments)
     ASSERT_TRUE (Load ("(T2)\n; first\nG0 X1 ; T2\nM6 T2\nM3 S100\nG1 X5 F600\n(second)\nM5\nM6 T3\nG1 x7\nM30\n"));
     const auto found = [] (CommandID id)
     {
-        EXPECT_TRUE (Run (id));
+        EXPECT_TRUE (commands().ExecutePressed (id));
         return listing().GetSelectedRow();
     };
     constexpr CommandID findNext = 314, findComment = 315, findToolchange = 316, findSpindle = 317;
@@ -157,7 +157,7 @@ TEST_F (ListingTest, SearchesSkipComments)
     EXPECT_EQ (listing().FindToolChangeAfter (-1, false, 3), 8);
 
     // Its key opens the search, so that what is typed next drives no axis.
-    commands().ExecutePressed (findNext);
+    Globals().mainWindow->getPeer()->handleKeyPress (juce::KeyPress ('F', juce::ModifierKeys::ctrlModifier, 6));
     const auto* search = juce::Component::getCurrentlyModalComponent();
     ASSERT_NE (search, nullptr);
     const juce::KeyPress keys[] = {juce::KeyPress ('x', {}, 'x'), juce::KeyPress ('5', {}, '5'),

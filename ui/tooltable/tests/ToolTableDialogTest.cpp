@@ -117,11 +117,21 @@ TEST_F (ToolTableDialogTest, OKTakesWhatWasTypedAndTheToolInHandFollows)
         EXPECT_NEAR (state.workPosition.Z + (state.toolOffsetOn ? state.toolOffset.Z : 0), work, 1e-9) << each.code;
     }
 
-    Comp_ToolTable window;
-    Type (window, "No", 7);
-    Type (window, "Z", 3);
-    window.OnOK();
-    EXPECT_EQ (Table().Find (7), nullptr) << "nobody added it";
+    // Nobody presses Add: a tool that was typed counts all the same, and a deleted one stays away.
+    for (const bool isTyped : {false, true})
+    {
+        Comp_ToolTable window;
+        Type (window, "No", 2);
+        window.OnButton (&window.deleteButton);
+        if (isTyped)
+        {
+            Type (window, "No", 7);
+            Type (window, "Z", 3);
+        }
+        window.OnOK();
+        EXPECT_EQ (Table().Find (2), nullptr);
+        EXPECT_EQ (Table().Find (7) != nullptr, isTyped);
+    }
 }
 
 TEST_F (ToolTableDialogTest, WhatWasTypedStaysWhenAnotherToolIsSelected)
