@@ -10,8 +10,6 @@
 namespace Interpreter
 {
 
-static constexpr double pi = 3.14159265358979323846;
-static constexpr double unset = CycleCls::unset;
 static const char* const planeNames[] = {"XY", "YZ", "ZX"};
 
 int LineExecCls::ExecCycleCode()

@@ -8,8 +8,6 @@
 namespace Interpreter
 {
 
-static constexpr double pi = 3.14159265358979323846;
-
 static void Widen (double& lowest, double& highest, double value)
 {
     lowest = std::min (lowest, value);

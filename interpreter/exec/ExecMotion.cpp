@@ -9,7 +9,6 @@
 namespace Interpreter
 {
 
-static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 static constexpr double maxWarpPieces = 100000.0;
 static constexpr double radiusStep = 0.5; // between two speeds of the spindle at constant surface speed
 static constexpr double maxRadiusSteps = 10000.0;
