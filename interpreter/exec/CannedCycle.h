@@ -23,7 +23,7 @@ enum DrillMode
     DrillTapping
 };
 
-enum SpindleAction
+enum SpindleAction // not the numbers of SpindleState
 {
     SpindleKeep,
     SpindleStop,

@@ -171,7 +171,8 @@ int LineExecCls::SetMove (MotionCmd::Data& record, const POSITION& start, const 
         case MotionCmd::SpeedPerRevolution:
             move.feedRate = mmToUnit (writtenIn, modalState->feedPerRevolution);
             // The move geometry makes a path speed of both.
-            move.spindleSpeed = modalState->spindleMode == 1 ? modalState->programSpindleRpm : modalState->spindleSpeed;
+            move.spindleSpeed =
+                modalState->spindleMode == ConstantSurfaceSpeed ? modalState->programSpindleRpm : modalState->spindleSpeed;
             break;
     }
     return 0;

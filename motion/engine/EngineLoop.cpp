@@ -242,7 +242,7 @@ void MotionEngineCls::TrackExecution()
     if (record != nullptr && (record->IsMove() || record->type == MotionCmd::Begin))
     {
         const auto& last = record->GetChildCount() > 0 ? *record->GetChild (record->GetChildCount() - 1) : *record;
-        const bool withoutPlay = services.GetSettings().motorBacklashType == 2; // the planner has taken it off
+        const bool withoutPlay = services.GetSettings().motorBacklashType == BacklashInternal; // the planner has taken it off
         POSITION target (last.GetEndPosition());
         for (int i = 0; i < axisCount && last.IsMove(); ++i)
         {
