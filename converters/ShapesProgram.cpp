@@ -7,7 +7,6 @@ namespace
 {
 constexpr double sameHeight = 1e-5;
 constexpr double sameTurn = 0.01; // degrees
-constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 
 // True also while nothing was written.
 bool differs (double written, double value, double tolerance = POSITION::Tolerance())

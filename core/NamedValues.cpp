@@ -16,7 +16,6 @@ namespace Kestrovan
 namespace
 {
 constexpr double notANumber = std::numeric_limits<double>::quiet_NaN();
-constexpr double pi = 3.141592653589793;
 
 // From millimetres and degrees to the caller's units.
 double toCaller (double value, int unitKind, bool metric, bool degrees, int axis)

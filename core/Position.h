@@ -375,8 +375,6 @@ public:
     }
 
 private:
-    static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
-
     template <typename Function>
     static POSITION Make (Function value)
     {

@@ -4,11 +4,6 @@
 
 #include <algorithm>
 
-namespace
-{
-constexpr double pi = 3.14159265358979323846;
-}
-
 double& VECTOR::Spare()
 {
     static thread_local double spare = 0.0;

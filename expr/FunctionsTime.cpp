@@ -1,4 +1,5 @@
 #include "core/TextConvert.h"
+#include "core/Units.h"
 #include "expr/Functions.h"
 #include "expr/Wait.h"
 
@@ -12,8 +13,6 @@ namespace ExpressionUtils
 
 namespace
 {
-constexpr double unset = std::numeric_limits<double>::quiet_NaN();
-
 /** One field of the local time; unset for what is no point in time. */
 double LocalField (const FunctionCall& call, int tm::*field, int offset = 0)
 {

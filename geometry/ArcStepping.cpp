@@ -4,7 +4,6 @@
 
 namespace
 {
-constexpr double pi = juce::MathConstants<double>::pi;
 constexpr double smallest = 0.0001;
 
 VECTOR groupXYZ (const POSITION& p)

@@ -2,8 +2,6 @@
 
 namespace
 {
-constexpr double pi = juce::MathConstants<double>::pi;
-
 VECTOR pointOf (const Kestrovan::Vertex& vertex)
 {
     return VECTOR (vertex.position.X, vertex.position.Y, vertex.position.Z);

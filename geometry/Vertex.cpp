@@ -2,7 +2,6 @@
 
 namespace
 {
-constexpr double pi = juce::MathConstants<double>::pi;
 constexpr double fullCircle = 2.0 * pi;
 constexpr double epsilon = std::numeric_limits<double>::epsilon();
 

@@ -28,10 +28,16 @@ struct ReadingModes
     double feedPerRevolution = 0.0;
 };
 
+enum SpindleMode
+{
+    ConstantRpm = 0,         // G97
+    ConstantSurfaceSpeed = 1 // G96
+};
+
 /** How fast the spindle turns when the next line switches it on. */
 struct SpeedModes
 {
-    int spindleMode = 0; // 0 rpm (G97), 1 constant surface speed
+    int spindleMode = ConstantRpm;
     double spindleSpeed = 0.0;
     double spindleSurfaceSpeed = 0.0;
     double spindleSpeedLimit = 0.0; // under constant surface speed
@@ -99,6 +105,13 @@ struct WaySwitches
     bool axisSwapOn = true;
 };
 
+enum SpindleState
+{
+    SpindleOff = 0,  // M5
+    SpindleOnCW = 1, // M3
+    SpindleOnCCW = 2 // M4
+};
+
 /**
     The modes, offsets and switches that hold from one line to the next, in millimetres, degrees and revolutions per minute. NaN
     means not set. The interpreter is ahead of the machine, so each record of a program carries those that hold for it.
@@ -110,7 +123,7 @@ struct ModalValues : ReadingModes, SpeedModes, ToolValues, ZeroValues, ScalingVa
     int blendMode = 0; // 0 blending (G64), 1 exact stop
     double blendTolerance = 0.0;
 
-    int spindleState = 0;           // 0 off, 1 clockwise, 2 counter-clockwise
+    int spindleState = SpindleOff;
     bool spindleByProgram = false;  // a program line has switched it on, and it wasn't switched since
     double programSpindleRpm = 0.0; // told to the machine last, also under constant surface speed
     bool mistOn = false;

@@ -8,7 +8,6 @@ namespace
 
 using Matrix = double[4][4];
 
-constexpr double pi = 3.141592653589793;
 constexpr Matrix identity = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
 
 void copy (Matrix& to, const Matrix& from)

@@ -4,6 +4,13 @@
 
 #include <cstdint>
 
+enum BacklashType
+{
+    BacklashDisabled = 0,
+    BacklashExternal = 1, // the controller takes up the play
+    BacklashInternal = 2  // the planner does
+};
+
 // Every setting of the active profile, read directly by the whole program and changed only by applying an edited copy.
 // The fields are named like their keys in the settings file (importCAD.Units is "importCAD_Units"); SettingsTable.cpp holds their
 // defaults and ranges.
@@ -383,7 +390,7 @@ struct SettingsStruct
     double motorMaxDeceleration[9];
     double motorBacklash[9];
     double motorBacklashRounded[9]; // the backlash as a whole number of motor steps
-    int motorBacklashType;          // backlash compensation: 0 disabled, 1 external, 2 internal
+    int motorBacklashType;          // how it is compensated: a BacklashType
 
     // Motor limits and limit switches
     double motorLimitNeg[9];   // lower motor limit

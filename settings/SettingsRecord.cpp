@@ -62,7 +62,7 @@ void startValues (SettingsStruct& settings)
 
     const auto& backlash = settings.motorBacklash;
     if (std::none_of (std::begin (backlash), std::end (backlash), [] (double value) { return value > 0; }))
-        settings.motorBacklashType = 0;
+        settings.motorBacklashType = BacklashDisabled;
     settings.UpdateDerived();
 }
 }

@@ -1,5 +1,7 @@
 #include "settings/SettingsTable.h"
 
+#include "core/Units.h"
+
 #include <climits>
 #include <cstddef>
 
@@ -362,9 +364,9 @@ std::vector<SettingRow> makeTable()
             Bool (KEY (ui3DToolLen), 0),
             Bool (KEY (ui3DToolDia), 0),
             Int (KEY (ui3DToolpathHistorySize), 8192, 128, 131072),
-            Double (KEY (ui3DRotationX), 0, -6.283185307179586, 6.283185307179586),
-            Double (KEY (ui3DRotationY), 0, -6.283185307179586, 6.283185307179586),
-            Double (KEY (ui3DRotationZ), 0, -6.283185307179586, 6.283185307179586),
+            Double (KEY (ui3DRotationX), 0, -2 * pi, 2 * pi),
+            Double (KEY (ui3DRotationY), 0, -2 * pi, 2 * pi),
+            Double (KEY (ui3DRotationZ), 0, -2 * pi, 2 * pi),
             Double (KEY (ui3DScaleX), 1, -10, 10),
             Double (KEY (ui3DScaleY), 1, -10, 10),
             Double (KEY (ui3DScaleZ), 1, -10, 10),
@@ -456,8 +458,8 @@ std::vector<SettingRow> makeTable()
             Int (KEY (motionBlendBacklash), 0, 0, 2),
             Double (KEY (motionBlendTolerance), {1.5}, 0, 100),
             Bool (KEY (motionBlendToleranceEnforce), {1}),
-            Double (KEY (motionJoinAngle), {0}, 0, 3.141592653589793),
-            Double (KEY (motionBreakAngle), {2.8797932657906435}, 0, 3.141592653589793),
+            Double (KEY (motionJoinAngle), {0}, 0, pi),
+            Double (KEY (motionBreakAngle), {2.8797932657906435}, 0, pi),
 
             // Controller buffer and look-ahead
             Double (KEY (cycleTime), 0.001).With (SettingUse::SaveOnly),

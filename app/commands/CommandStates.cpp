@@ -238,8 +238,8 @@ void Spindle (Now now, Item item)
 void SpindleDirection (Now now, Item item)
 {
     item.enabled = spindleEnabled (now);
-    if (const int state = modalValue (&ModalValues::spindleState); state != 0)
-        item.checked = (state == 1) == (item.id == Command::spindleCW);
+    if (const int state = modalValue (&ModalValues::spindleState); state != SpindleOff)
+        item.checked = (state == SpindleOnCW) == (item.id == Command::spindleCW);
 }
 
 void Output (Now now, Item item)

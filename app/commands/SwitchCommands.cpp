@@ -123,7 +123,7 @@ void CommandsCls::SpindleSwitched (int direction, bool direct)
                 const auto& s = Settings();
                 state.spindleByProgram = false;
                 if (Globals().motionEngine->IsRunIdle()) // a program goes on as it has switched it itself
-                    state.spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
+                    state.spindleState = direction == 0 ? SpindleOff : direction > 0 ? SpindleOnCW : SpindleOnCCW;
                 // One output for each direction, or one to run and one for the direction.
                 const bool runAndDirection = s.spindleMode != 0;
                 setPin (state, s.spindlePinCW, runAndDirection ? direction != 0 : direction > 0);

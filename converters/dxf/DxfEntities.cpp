@@ -7,7 +7,6 @@ using Kestrovan::Vertex;
 
 namespace
 {
-constexpr double pi = juce::MathConstants<double>::pi;
 constexpr int mostPlacedPieces = 5000000;  // several times what the largest drawings have
 constexpr const char* layerOfInsert = "0"; // for what lies on it in a block
 

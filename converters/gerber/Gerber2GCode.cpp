@@ -9,8 +9,6 @@ using Kestrovan::Vertex;
 
 namespace
 {
-constexpr double unset = std::numeric_limits<double>::quiet_NaN();
-
 // The insulation of a large board has millions of points, which would take ten times the room as vertices.
 struct ClosedOutline : Poly
 {

@@ -7,8 +7,6 @@ namespace Gerber
 {
 namespace
 {
-constexpr double pi = juce::MathConstants<double>::pi;
-
 struct Format
 {
     int integers = 2, decimals = 3; // digits

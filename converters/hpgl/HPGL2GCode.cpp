@@ -8,7 +8,6 @@ using Kestrovan::Vertex;
 namespace
 {
 constexpr double mmPerUnit = 0.025, unitsPerInch = 1016;
-constexpr double pi = juce::MathConstants<double>::pi;
 constexpr char endOfLabel = 3, escape = 27;
 
 bool isCapital (char c)

@@ -101,7 +101,6 @@ void SVG2GCode::DumpText (const SvgElement& element, int indent, Pen& pen)
     printBlock (element, isLetters ? "textelement" : element.Name(), indent);
 
     const auto isUnset = [&] (const char* attribute) { return ! isRoot && ! xml.hasAttribute (attribute); };
-    constexpr double unset = std::numeric_limits<double>::quiet_NaN();
     printf ("%*s|X: %.4f\n", indent, "", isUnset ("x") ? unset : LengthX (element, "x"));
     printf ("%*s|Y: %.4f\n", indent, "", isUnset ("y") ? unset : LengthY (element, "y"));
     printf ("%*s|DX: %.4f\n", indent, "", LengthX (element, "dx"));

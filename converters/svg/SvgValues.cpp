@@ -1,11 +1,7 @@
 #include "converters/svg/SvgValues.h"
 
 #include "core/NumberText.h"
-
-namespace
-{
-constexpr double pi = juce::MathConstants<double>::pi;
-}
+#include "core/Units.h"
 
 void SvgCursor::SkipSeparators()
 {

@@ -1,4 +1,5 @@
 #include "core/NamedValues.h"
+#include "core/Units.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +8,6 @@ using Kestrovan::NameValueCls;
 namespace
 {
 constexpr double none = std::numeric_limits<double>::quiet_NaN();
-const double pi = std::acos (-1.0);
 
 // Slots of nine values. It reads the table that asks it, as the machine's state does.
 struct Slots : NameValueCls::LookupCls

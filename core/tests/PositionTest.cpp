@@ -9,7 +9,6 @@ namespace
 {
 constexpr double none = std::numeric_limits<double>::quiet_NaN();
 constexpr double infinite = std::numeric_limits<double>::infinity();
-const double pi = std::acos (-1.0);
 
 POSITION onX (double x)
 {

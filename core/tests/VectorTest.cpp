@@ -5,7 +5,6 @@
 namespace
 {
 constexpr double none = std::numeric_limits<double>::quiet_NaN();
-const double pi = std::acos (-1.0);
 }
 
 TEST (Vector, DirectionAngles)

@@ -240,9 +240,9 @@ void ControllerSim::Move (const SimRecord& record)
         }
         else
         {
-            if (settings.motorBacklashType == 1)
+            if (settings.motorBacklashType == BacklashExternal)
                 target -= state;
-            else if (settings.motorBacklashType == 2)
+            else if (settings.motorBacklashType == BacklashInternal)
                 target -= record.backlash[(size_t) i];
 
             double way = target - base;

@@ -1,4 +1,5 @@
 #include "expr/Evaluator.h"
+#include "core/Units.h"
 #include "expr/Terms.h"
 
 #include <gtest/gtest.h>
@@ -28,8 +29,6 @@ std::string Repeat (const std::string& text, int times)
         result += text;
     return result;
 }
-
-constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 }
 
 TEST (Evaluator, ResultsOfTheLanguage)

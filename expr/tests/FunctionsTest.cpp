@@ -11,8 +11,6 @@ using namespace Kestrovan::ExpressionUtils;
 
 namespace
 {
-constexpr double unset = std::numeric_limits<double>::quiet_NaN();
-
 struct TextResult : Callback
 {
     std::string text;

@@ -5,8 +5,6 @@
 
 namespace
 {
-constexpr double pi = juce::MathConstants<double>::pi;
-
 int stepsOf (double radius, double sweep, double tolerance)
 {
     ArcIteratorCls arc;

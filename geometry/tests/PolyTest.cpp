@@ -7,8 +7,6 @@ using namespace Kestrovan;
 
 namespace
 {
-constexpr double pi = juce::MathConstants<double>::pi;
-
 struct Point
 {
     double x, y, z = 0.0;

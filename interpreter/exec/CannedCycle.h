@@ -2,7 +2,6 @@
 
 #include "core/Position.h"
 
-#include <limits>
 #include <string>
 
 namespace Interpreter
@@ -24,7 +23,7 @@ enum DrillMode
     DrillTapping
 };
 
-enum SpindleAction
+enum SpindleAction // not the numbers of SpindleState
 {
     SpindleKeep,
     SpindleStop,
@@ -45,8 +44,6 @@ public:
     CycleCls() = default;
     CycleCls (const CycleCls&) = default;
     CycleCls& operator= (const CycleCls&) = default;
-
-    static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 
     int cycleKind = CycleNone;
     int execCount = 0;  // cycle lines since the last reset

@@ -7,7 +7,6 @@
 namespace Interpreter
 {
 
-static constexpr double pi = 3.14159265358979323846;
 static constexpr double noTravel = 1e-6;
 static constexpr double noGap = 0.01;
 static constexpr double reversal = pi - 0.02;

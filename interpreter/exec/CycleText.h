@@ -61,10 +61,10 @@ struct ThreadCycleData
     bool feedOverrideOn = false; // off while the tool is in the thread
     POSITION threadStart;
     POSITION threadEnd;
-    double pitch = CycleCls::unset;
-    double peakOffset = CycleCls::unset; // of the thread's peak from the drive line; above 0: cuts towards larger X
-    double firstCutDepth = CycleCls::unset;
-    double threadDepth = CycleCls::unset;
+    double pitch = unset;
+    double peakOffset = unset; // of the thread's peak from the drive line; above 0: cuts towards larger X
+    double firstCutDepth = unset;
+    double threadDepth = unset;
     double degression = 1.0; // the larger, the less each pass cuts
     double compoundAngle = 0.0;
     bool taperEntry = false;

@@ -8,9 +8,6 @@
 namespace Interpreter
 {
 
-static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
-static constexpr double pi = 3.14159265358979323846;
-
 // Pieces of an arc whose chords are 0.05 mm off. More make no sense on any machine and would fill the memory.
 static constexpr double maxPieces = 200000.0;
 

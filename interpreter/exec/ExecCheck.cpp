@@ -107,7 +107,8 @@ void LineExecCls::RestoreFeed (const ModalValues& saved)
 bool LineExecCls::RestoreSpindleSpeed (const ModalValues& saved)
 {
     ModalStateCls& state = *modalState;
-    const auto speedOf = [] (const ModalValues& s) { return s.spindleMode == 0 ? s.spindleSpeed : s.spindleSurfaceSpeed; };
+    const auto speedOf = [] (const ModalValues& s)
+    { return s.spindleMode == ConstantRpm ? s.spindleSpeed : s.spindleSurfaceSpeed; };
 
     state.spindleMode = saved.spindleMode;
     state.spindleSpeedLimit = saved.spindleSpeedLimit;

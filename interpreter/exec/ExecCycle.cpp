@@ -10,8 +10,6 @@
 namespace Interpreter
 {
 
-static constexpr double pi = 3.14159265358979323846;
-static constexpr double unset = CycleCls::unset;
 static const char* const planeNames[] = {"XY", "YZ", "ZX"};
 
 int LineExecCls::ExecCycleCode()
@@ -88,8 +86,8 @@ int LineExecCls::ExecCycle (int cycleKind)
 
     CycleTextCls text (cycles.machineCoords);
     (cycleKind == CycleDrill ? GenDrillCode : cycleKind == CyclePocket ? GenPocketCode : GenFacingCode) (text, cycles);
-    if (cycleKind == CycleDrill && cycles.spindleAfterRetract == SpindleStop && modalState->spindleState != 0)
-        text.Line (modalState->spindleState == 2 ? "M4" : "M3"); // the program cuts on
+    if (cycleKind == CycleDrill && cycles.spindleAfterRetract == SpindleStop && modalState->spindleState != SpindleOff)
+        text.Line (modalState->spindleState == SpindleOnCCW ? "M4" : "M3"); // the program cuts on
     return QueueCycle ("mill", cycles.cycleCode, text);
 }
 
@@ -208,8 +206,8 @@ int ResolveSpindle (Spindle action, bool hasSpeed, int spindleState)
         case Spindle::CounterClockwise: return SpindleCounterClockwise;
         case Spindle::ClockwiseAtSpeed: return hasSpeed ? SpindleClockwise : SpindleKeep;
         case Spindle::StopAtSpeed: return hasSpeed ? SpindleStop : SpindleKeep;
-        case Spindle::Restore: return spindleState == 2 ? SpindleCounterClockwise : SpindleClockwise;
-        case Spindle::Reverse: return spindleState == 2 ? SpindleClockwise : SpindleCounterClockwise;
+        case Spindle::Restore: return spindleState == SpindleOnCCW ? SpindleCounterClockwise : SpindleClockwise;
+        case Spindle::Reverse: return spindleState == SpindleOnCCW ? SpindleClockwise : SpindleCounterClockwise;
     }
     return SpindleKeep;
 }
@@ -222,7 +220,7 @@ int LineExecCls::ReadDrillWords()
                                    [this] (const DrillCycle& c) { return c.code == cycles.cycleCode; });
     if (row == std::end (drillCycles))
         return Fail ("ExecCycle", "Unexpected");
-    if (row->code >= 850 && modalState->spindleState == 0)
+    if (row->code >= 850 && modalState->spindleState == SpindleOff)
         return Fail ("ExecCycle", "Cycle %s with spindle off is invalid", ("G" + std::to_string (row->code / 10)).c_str());
 
     const auto resolve = [&] (Spindle action)
@@ -303,7 +301,7 @@ int LineExecCls::ExecThreading()
     ThreadCycleData thread;
     thread.machineCoords = TakeMachineCoords();
     thread.callerModes = GetCallerModeCodes();
-    if (modalState->spindleMode == 1)
+    if (modalState->spindleMode == ConstantSurfaceSpeed)
         thread.callerModes += " G97"; // all passes with one speed
     thread.feedOverrideOn = modalState->feedOverrideEnabled;
     thread.threadStart = thread.machineCoords ? modalState->machinePosition : modalState->workPosition;

@@ -6,8 +6,6 @@
 namespace Interpreter
 {
 
-static constexpr double pi = 3.14159265358979323846;
-
 /** The preview can leave out what subroutines and M-code programs do. */
 bool LineExecCls::IsHiddenInPreview() const
 {

@@ -8,8 +8,6 @@
 namespace Interpreter
 {
 
-static constexpr double pi = 3.14159265358979323846;
-
 static void Widen (double& lowest, double& highest, double value)
 {
     lowest = std::min (lowest, value);
@@ -183,7 +181,7 @@ int LineExecCls::ExecSpindleMode()
         words.D.present = false;
     }
     if (code == 960)
-        Set_SpindleMode (1);
+        Set_SpindleMode (ConstantSurfaceSpeed);
     else
         endSurfaceSpeed (*modalState);
     code = -1;
@@ -202,7 +200,7 @@ int LineExecCls::ExecSpindleSpeed()
     if (words.S.value < 0.0)
         return Fail ("ExecCode", "Spindle speed must be positive");
 
-    const bool surface = modalState->spindleMode == 1;
+    const bool surface = modalState->spindleMode == ConstantSurfaceSpeed;
     // Surface speeds are written in metres or feet a minute.
     const double value = words.S.value * (surface ? (modalState->units == 1 ? 304.8 : 1000.0) : 1.0);
 
@@ -215,7 +213,7 @@ int LineExecCls::ExecSpindleSpeed()
 /** At constant surface speed the spindle turns the faster the nearer the tool is to its axis. */
 double LineExecCls::GetSpindleRpm (double workX) const
 {
-    if (modalState->spindleMode == 0)
+    if (modalState->spindleMode == ConstantRpm)
         return std::abs (modalState->spindleSpeed);
 
     const double circumference = 2.0 * pi * std::abs (workX);
@@ -240,7 +238,7 @@ void LineExecCls::QueueSpindleSpeed (double rpm)
 /** The spindle turns at constant surface speed. */
 bool LineExecCls::FollowsRadius() const
 {
-    return modalState->spindleMode == 1 && modalState->spindleState != 0;
+    return modalState->spindleMode == ConstantSurfaceSpeed && modalState->spindleState != SpindleOff;
 }
 
 /** With tool compensation a load splits moves as a run does, because it must find out whether the tool fits. */
@@ -261,12 +259,12 @@ void LineExecCls::FollowSurfaceSpeed (const POSITION& workEnd)
 
 int LineExecCls::Cmd_SpindleSpeed (double value)
 {
-    if (modalState->spindleMode == 0)
+    if (modalState->spindleMode == ConstantRpm)
     {
         modalState->spindleSpeed = value;
         Widen (progSpindleMin, progSpindleMax, realModalState->spindleSpeed);
     }
-    else if (modalState->spindleMode == 1)
+    else if (modalState->spindleMode == ConstantSurfaceSpeed)
         modalState->spindleSurfaceSpeed = value;
     else
         return Fail ("Cmd_SpindleSpeed", "Unexpected '%s'", "SpindleSpeed");
@@ -278,12 +276,12 @@ int LineExecCls::Cmd_SpindleSpeed (double value)
 int LineExecCls::Cmd_Spindle (int state)
 {
     modalState->spindleState = state;
-    modalState->spindleByProgram = state != 0 && options.kind == RunKind::Program;
+    modalState->spindleByProgram = state != SpindleOff && options.kind == RunKind::Program;
     modalState->programSpindleRpm = GetSpindleRpm (modalState->workPosition.X);
     if (commandConsumer != nullptr)
     {
         CmdQueueCls::Record record = MakeRecord (MotionCmd::Spindle);
-        record->spindle.direction = state == 0 ? 0 : state == 1 ? 1 : -1;
+        record->spindle.direction = state == SpindleOff ? 0 : state == SpindleOnCW ? 1 : -1;
         record->spindle.speed = modalState->programSpindleRpm;
         cmdQueue.Push (std::move (record));
     }
@@ -302,7 +300,7 @@ int LineExecCls::ExecSpindle()
     if (code < 0)
         return 0;
     CountMachineCommand();
-    Cmd_Spindle (code == 3 ? 1 : code == 4 ? 2 : 0);
+    Cmd_Spindle (code == 3 ? SpindleOnCW : code == 4 ? SpindleOnCCW : SpindleOff);
     code = -1;
     return 0;
 }

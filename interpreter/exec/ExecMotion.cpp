@@ -9,7 +9,6 @@
 namespace Interpreter
 {
 
-static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 static constexpr double maxWarpPieces = 100000.0;
 static constexpr double radiusStep = 0.5; // between two speeds of the spindle at constant surface speed
 static constexpr double maxRadiusSteps = 10000.0;
@@ -175,7 +174,8 @@ int LineExecCls::SetMove (MotionCmd::Data& record, const POSITION& start, const 
         case MotionCmd::SpeedPerRevolution:
             move.feedRate = mmToUnit (writtenIn, modalState->feedPerRevolution);
             // The move geometry makes a path speed of both.
-            move.spindleSpeed = modalState->spindleMode == 1 ? modalState->programSpindleRpm : modalState->spindleSpeed;
+            move.spindleSpeed =
+                modalState->spindleMode == ConstantSurfaceSpeed ? modalState->programSpindleRpm : modalState->spindleSpeed;
             break;
     }
     return 0;

@@ -8,7 +8,6 @@
 namespace Interpreter
 {
 
-static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 static constexpr const char* planeNames[] = {"Plane XY", "Plane YZ", "Plane ZX"};
 
 // ---- Plane and tool ----

@@ -7,7 +7,6 @@
 namespace Interpreter
 {
 
-static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 static constexpr double defaultTextSize = 10.0;
 
 int LineExecCls::ExecShape()

@@ -5,8 +5,6 @@
 namespace Interpreter
 {
 
-static constexpr double pi = 3.14159265358979323846;
-
 /** The lowest of the path's own limit and those of the axes that move. */
 static double LowestLimit (double pathLimit, const double* axisLimits, const uint8_t* axisGiven, int group)
 {

@@ -8,8 +8,6 @@
 namespace Interpreter
 {
 
-static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
-
 /** H names an axis by its number and E gives its value, as if the axis word had been written. */
 int LineExecCls::UseAxisByIndex()
 {

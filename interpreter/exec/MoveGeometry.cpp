@@ -8,8 +8,6 @@
 namespace Interpreter
 {
 
-static constexpr double pi = 3.14159265358979323846;
-
 double GetMeasuredSpindleSpeed (const SettingsStruct& settings, MachineStateProviderCls* machine)
 {
     if (machine == nullptr)

@@ -1,11 +1,12 @@
 #include "interpreter/exec/OffsetPiece.h"
 
+#include "core/Units.h"
+
 #include <algorithm>
 
 namespace Interpreter
 {
 
-static constexpr double pi = 3.14159265358979323846;
 static constexpr double tolerance = 1e-7;
 
 static double Cross (PlanePoint a, PlanePoint b)

@@ -3,7 +3,6 @@
 namespace Interpreter
 {
 
-static constexpr double pi = 3.14159265358979323846;
 static constexpr double steepestRamp = 20.0 * pi / 180.0;
 
 /**

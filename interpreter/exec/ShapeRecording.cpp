@@ -8,8 +8,6 @@
 namespace Interpreter
 {
 
-static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
-
 enum ShapeMode // of ModalStateCls::shapeModes
 {
     ShapeUnits,

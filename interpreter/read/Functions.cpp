@@ -16,7 +16,7 @@ namespace Interpreter
 namespace
 {
 
-constexpr double pi = 3.141592653589793, degree = pi / 180.0;
+constexpr double degree = pi / 180.0;
 constexpr double notANumber = std::numeric_limits<double>::quiet_NaN();
 
 using Args = const double*;

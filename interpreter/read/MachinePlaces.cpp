@@ -6,7 +6,6 @@
 namespace Interpreter
 {
 
-static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 static constexpr int never = std::numeric_limits<int>::max();
 
 static bool IsSame (double a, double b)

@@ -78,7 +78,7 @@ void LineParseCls::SkipToStartLine()
     modalState = privateState.get();
     auto& state = *modalState;
     if (std::exchange (state.spindleByProgram, false))
-        state.spindleState = 0; // StartFromLine switches it off
+        state.spindleState = SpindleOff; // StartFromLine switches it off
     if (IsBrokenRun())
     {
         const auto& broken = *brokenRun.begun;
@@ -161,7 +161,8 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     SubsCls::Data* record = nullptr;
     const bool isProgram = commandConsumer != nullptr && options.kind == RunKind::Program;
     // The run that was broken off has left the spindle's output on. It may be a laser.
-    if (isProgram && std::exchange (modalState->spindleByProgram, false) && std::exchange (modalState->spindleState, 0) != 0)
+    if (isProgram && std::exchange (modalState->spindleByProgram, false) &&
+        std::exchange (modalState->spindleState, SpindleOff) != SpindleOff)
     {
         record = AddTextProgram ("~spindle", "M5\n");
         record->temporary = true;
@@ -273,9 +274,9 @@ int LineParseCls::RestoreSkipped (ModalStateCls& skipped, StartArguments& argume
     std::string spindleStart;
     const bool differs = skipped.spindleState != real.spindleState;
     if (differs)
-        arguments["spindlestate"] = skipped.spindleState == 2 ? -1 : skipped.spindleState;
+        arguments["spindlestate"] = skipped.spindleState == SpindleOnCCW ? -1 : skipped.spindleState;
     if (settings.eventStartFromSpindle != 0 && skipped.spindleByProgram)
-        spindleStart = skipped.spindleState == 2 ? "M4\n" : "M3\n";
+        spindleStart = skipped.spindleState == SpindleOnCCW ? "M4\n" : "M3\n";
     else if (settings.eventStartFromSpindle != 0 && differs)
         restoreText += "M5\n";
     restoreText += goesThere ? GetWayText (skipped.machinePosition, spindleStart) : spindleStart;

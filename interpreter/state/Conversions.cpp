@@ -5,11 +5,6 @@
 namespace Interpreter
 {
 
-namespace
-{
-constexpr double pi = 3.141592653589793;
-} // namespace
-
 bool isNearEqual (double a, double b)
 {
     return a == b || std::fabs (b - a) < 1e-13;

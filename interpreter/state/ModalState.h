@@ -51,7 +51,7 @@ class ModalStateCls : public ModalValues,
                       public Kestrovan::ExpressionUtils::SymbolProvider
 {
 public:
-    static constexpr double notSet = std::numeric_limits<double>::quiet_NaN();
+    static constexpr double notSet = unset;
 
     /** Without services the state stands alone: default settings, no machine, no window. */
     explicit ModalStateCls (StateServices* application = nullptr);

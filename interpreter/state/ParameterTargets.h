@@ -18,7 +18,6 @@ using Settings = SettingsStruct;
 using Provider = MachineStateProviderCls;
 using Guard = std::lock_guard<StateLock>;
 
-constexpr double unset = ModalStateCls::notSet;
 /** In place of a fixed element: the one that the caller names. */
 constexpr int named = -1;
 

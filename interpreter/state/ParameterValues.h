@@ -33,7 +33,7 @@ inline double activeFeed (State& s, int)
 
 inline double activeSpindleSpeed (State& s, int)
 {
-    return s.spindleMode == 0 ? s.spindleSpeed : s.spindleMode == 1 ? s.spindleSurfaceSpeed : 0.0;
+    return s.spindleMode == ConstantRpm ? s.spindleSpeed : s.spindleMode == ConstantSurfaceSpeed ? s.spindleSurfaceSpeed : 0.0;
 }
 
 inline double hasToolChangeName (State& s, int)
@@ -159,7 +159,7 @@ inline double warpCount (State& s, int) { return s.warpPoints.GetCount(); }
 template <int Direction>
 double isSpindle (State& s, int)
 {
-    return Direction == 0 ? s.spindleState != 0 : s.spindleState == Direction;
+    return Direction == 0 ? s.spindleState != SpindleOff : s.spindleState == Direction;
 }
 
 // ---- The machine ----
@@ -269,7 +269,8 @@ inline double homePlace (State& s, int axis)
     const Settings& settings = s.GetSettings();
     if (! isSet (place) || readLive (settings.softLimitsIgnore) == 3)
         return place;
-    const bool hasPlay = settings.motorBacklashType != 0 && place < readState<&State::machinePosition, named> (s, axis);
+    const bool hasPlay =
+        settings.motorBacklashType != BacklashDisabled && place < readState<&State::machinePosition, named> (s, axis);
     const double lowest = settings.motorLimitNeg[axis] + (hasPlay ? settings.motorBacklashRounded[axis] : 0.0);
     if (settings.motorLimitNegEn[axis] != 0 && place < lowest)
         return lowest;

@@ -28,16 +28,16 @@ void takeCallerModes (ModalValues& values, const ModalValues& caller, const Moda
 void takeSwitches (ModalValues& values, MachineStateProviderCls& machine)
 {
     const int direction = machine.GetSpindleDir();
-    values.spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
+    values.spindleState = direction == 0 ? SpindleOff : direction > 0 ? SpindleOnCW : SpindleOnCCW;
     values.mistOn = machine.IsMistOn();
     values.floodOn = machine.IsFloodOn();
 }
 
 void endSurfaceSpeed (ModalValues& values)
 {
-    if (values.spindleMode == 1)
+    if (values.spindleMode == ConstantSurfaceSpeed)
         values.spindleSpeed = values.programSpindleRpm;
-    values.spindleMode = 0;
+    values.spindleMode = ConstantRpm;
 }
 
 void endRunModes (ModalValues& values)

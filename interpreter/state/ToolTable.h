@@ -29,7 +29,7 @@ extern const char* const ToolCoatingNames[toolCoatingCount];
 /** One tool. Lengths are millimetres, angles degrees, feeds mm/min, the spindle speed rpm; NaN means not set. */
 struct ToolTableEntry
 {
-    static constexpr double notSet = std::numeric_limits<double>::quiet_NaN();
+    static constexpr double notSet = unset;
 
     int number = -1;
     std::string name;

@@ -180,7 +180,7 @@ void readSpeeds (const Table& table, const Fields& line, Entry& tool)
         if (kind == 'S')
             tool.spindleSpeed = speed;
         else if (kind == 'V' && tool.diameter > 0.0)
-            tool.spindleSpeed = speed / (3.141592653589793 * tool.diameter / 1000.0);
+            tool.spindleSpeed = speed / (pi * tool.diameter / 1000.0);
     }
 
     const std::string* feedType = table.Get (line, "Ftype");

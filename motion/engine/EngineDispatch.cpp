@@ -142,7 +142,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
     const int backlashType = services.GetSettings().motorBacklashType;
     int16_t backlash[axisCount];
     BacklashSteps (backlash);
-    if (backlashType == 1 && backlashOnly)
+    if (backlashType == BacklashExternal && backlashOnly)
     {
         if (! machine.CtrlBacklash (sourceIndex, record.line, backlash) && ! std::exchange (toldOfBacklash, true))
             services.SetStatusText (
@@ -159,9 +159,9 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
     if (! PassGuard (record, position))
         return true; // the emergency stop ends the run
     int32_t steps[axisCount];
-    if (! ToSteps (position, backlashType == 2, steps))
+    if (! ToSteps (position, backlashType == BacklashInternal, steps))
         return false;
-    const int16_t* const play = backlashType == 2 ? backlash : nullptr;
+    const int16_t* const play = backlashType == BacklashInternal ? backlash : nullptr;
     return work.gap == RunWork::GapNone ? SendSteps (sourceIndex, record, steps, play)
                                         : GoOnAfterGap (sourceIndex, record, steps, play);
 }
@@ -254,7 +254,7 @@ bool MotionEngineCls::EndMoveAfterGap (int sourceIndex, const MotionCmd::Data& r
         return true;
     int16_t backlash[axisCount];
     BacklashSteps (backlash);
-    const bool withPlay = services.GetSettings().motorBacklashType == 2;
+    const bool withPlay = services.GetSettings().motorBacklashType == BacklashInternal;
     CatchUp (sourceIndex, record, work.gapSteps.data(), withPlay ? backlash : nullptr);
     machine.CtrlFlushMoves();
     return GetAbortState() < StopRequested;
@@ -306,7 +306,7 @@ void MotionEngineCls::SendBegin (int sourceIndex, const MotionCmd::Data& record,
 void MotionEngineCls::SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position)
 {
     int32_t steps[axisCount], before[axisCount];
-    const bool withPlay = services.GetSettings().motorBacklashType == 2;
+    const bool withPlay = services.GetSettings().motorBacklashType == BacklashInternal;
     if (! ToSteps (record.setPosition.position, false, steps) || ! ToSteps (position, withPlay, before))
         return;
     int axes = record.setPosition.axisMask;

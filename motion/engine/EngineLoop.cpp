@@ -22,7 +22,8 @@ static const char* const lostControllerText =
 
         0 idle ── 1 jog requested ── 3 jog running ── 0
                └─ 2 run requested ── 4 running ────── 0
-                        └ 1, 2 from 4, halted at a pause ── 4
+
+    While a program is halted at a pause (4), jogs and commands begin in the same way. They end in 4.
 */
 void MotionEngineCls::run()
 {
@@ -37,7 +38,7 @@ void MotionEngineCls::run()
 void MotionEngineCls::Pass()
 {
     Poll();
-    if (IsNewConnection())
+    if (HandleNewConnection())
     {
         PassIdle();
         return;
@@ -74,8 +75,8 @@ void MotionEngineCls::Poll()
         TurnSpindle();
 }
 
-/** True when there is no controller, or another one than before. A run can't go on with it. */
-bool MotionEngineCls::IsNewConnection()
+/** True when there is no controller, or another one than before. Ends the run, which can't go on with it. */
+bool MotionEngineCls::HandleNewConnection()
 {
     const int64_t time = machine.GetConnectTime();
     if (time != 0 && time == connectTime)
@@ -121,7 +122,7 @@ void MotionEngineCls::PassJogRunning()
     if (dialogWait)
         jog.Interrupt(); // while a dialog is open, the release of a key may not be heard
     RunPlanner();
-    if (! IsSynchronising() && ! HandleState())
+    if (! HandleSyncWait() && ! HandleState())
         FeedQueue();
 }
 
@@ -141,7 +142,7 @@ void MotionEngineCls::PassProgramRunning()
     RunPlanner();
     if (dialogs->IsRunWaiting() && ! dialogWait)
         return; // the program has just opened one
-    if (IsSynchronising() || HandleState() || HandleControllerEvent())
+    if (HandleSyncWait() || HandleState() || HandleControllerEvent())
         return;
     if (work.replan)
         Replan();
@@ -241,7 +242,7 @@ void MotionEngineCls::TrackExecution()
     if (record != nullptr && (record->IsMove() || record->type == MotionCmd::Begin))
     {
         const auto& last = record->GetChildCount() > 0 ? *record->GetChild (record->GetChildCount() - 1) : *record;
-        const bool withoutPlay = services.GetSettings().motorBacklashType == 2; // the planner has taken it off
+        const bool withoutPlay = services.GetSettings().motorBacklashType == BacklashInternal; // the planner has taken it off
         POSITION target (last.GetEndPosition());
         for (int i = 0; i < axisCount && last.IsMove(); ++i)
         {
@@ -356,8 +357,11 @@ bool MotionEngineCls::IsControllerDone()
     return machine.IsBufferEmpty();
 }
 
-/** True until the controller has executed everything. Then the interpreter goes on from where the machine really is. */
-bool MotionEngineCls::IsSynchronising()
+/**
+    True until the controller has executed everything. After a stop it doesn't wait for a dwell. Then it decides whether the program
+    reads on, or begins anew from where the machine really is: see the drawing in RunWork.h.
+*/
+bool MotionEngineCls::HandleSyncWait()
 {
     if (! work.syncWait)
         return false;

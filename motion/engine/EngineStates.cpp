@@ -78,7 +78,7 @@ bool MotionEngineCls::HandleState()
             return true;
         case MotionInterp::StateSyncFailed: ReportEnd ("Synchronization failed."); return true;
         case MotionInterp::StateConnectionLost:
-            // IsNewConnection tells the operator that the controller is gone, or another one.
+            // HandleNewConnection tells the operator that the controller is gone, or another one.
             if (machine.GetConnectTime() == connectTime)
                 ReportEnd (work.dispatchError.empty() ? "Connection with controller failed." : work.dispatchError.c_str());
             return true;

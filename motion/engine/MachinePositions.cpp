@@ -74,7 +74,7 @@ bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
 double MachineStateCls::GetProgrammedSpindleSpeed() const
 {
     const auto values = GetModalValues();
-    return std::abs (values->spindleMode == 1 ? values->programSpindleRpm : values->spindleSpeed);
+    return std::abs (values->spindleMode == ConstantSurfaceSpeed ? values->programSpindleRpm : values->spindleSpeed);
 }
 
 std::shared_ptr<const ModalValues> MachineStateCls::GetModalValues() const

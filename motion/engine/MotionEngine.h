@@ -175,7 +175,7 @@ private:
     // The loop (EngineLoop.cpp)
     void Pass();
     void Poll();
-    bool IsNewConnection();
+    bool HandleNewConnection();
     void PassJogRunning();
     void PassProgramRunning();
     void PassIdle();
@@ -189,7 +189,7 @@ private:
     void WaitForInput (int input);
     void EndWait();
     bool IsControllerDone();
-    bool IsSynchronising();
+    bool HandleSyncWait();
     bool HasWaitingRecords() const;
     void Replan();
     void StepInterpreter();

@@ -392,7 +392,7 @@ void MotionEngineCls::RestoreModes (const std::vector<RecordModes>& runs)
             Interpreter::takeCallerModes (left, *modes->callerValues, *modes->values);
     Interpreter::endRunModes (left);
     if (spindle.direction == 0 && machine.GetSpindleDir() == 0) // a tap stops it without a line that says so
-        left.spindleState = 0;
+        left.spindleState = SpindleOff;
     {
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         state.TakeBackEntries (values->entriesWritten);

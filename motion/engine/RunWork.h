@@ -74,6 +74,14 @@ struct RunWork
     int heldWhenReading = 0;          // commands in the controller when that wait began
     int emptyRoom = 0;                // free places in the controller when it holds no command
     double progressTime = 0.0;
+
+    /*
+        syncWait ── all is executed ─┬─ the machine is where the last line ended ── the next line
+                                     └─ it isn't, or syncReplan ── replan ── restart ── syncWait
+
+        If records of a line still wait, replan lets them begin where the machine is, without restart.
+        A jog, and the return to a halted program, begin with restart.
+    */
     bool syncWait = false; // until the controller has executed everything
     bool syncReplan = false;
     bool replan = false;      // go on from the machine's position

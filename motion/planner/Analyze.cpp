@@ -163,7 +163,7 @@ void Interpolator_v1::GetDataBacklash()
 /** Backlash that the controller takes up has to be told to it. */
 bool Interpolator_v1::SendBacklashChange()
 {
-    if (services.GetSettings().motorBacklashType != 1)
+    if (services.GetSettings().motorBacklashType != BacklashExternal)
         return true;
     const bool same =
         std::equal (backlashCur, backlashCur + 9, backlashPrev, [] (double a, double b) { return std::fabs (a - b) <= tiny; });

@@ -30,7 +30,7 @@ void BacklashCls::AnalyzeArcBacklash (MotionCmd::Data& record)
             return;
         CalcBacklashArrayArc (last, toQuadrant);
         DeltaBacklash();
-        if (services.GetSettings().motorBacklashType == 1)
+        if (services.GetSettings().motorBacklashType == BacklashExternal)
             AddArcBacklashExternal (record, last, toQuadrant);
         else if (! AddArcBacklash (record, last, toQuadrant))
             return;

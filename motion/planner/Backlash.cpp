@@ -63,7 +63,7 @@ int BacklashCls::Analyze (MotionCmd::Data& record)
     CalcAngleToNext (record);
     if (initialised && HasBacklash())
     {
-        if (services.GetSettings().motorBacklashType == 2)
+        if (services.GetSettings().motorBacklashType == BacklashInternal)
             AnalyzeCornerBacklash (record);
         else
             AnalyzeCornerBacklashExternal (record);
@@ -82,8 +82,9 @@ int BacklashCls::Analyze (MotionCmd::Data& record)
 bool BacklashCls::HasBacklash() const
 {
     const auto& settings = services.GetSettings();
-    return settings.motorBacklashType != 0 && std::any_of (settings.motorBacklashRounded, settings.motorBacklashRounded + 9,
-                                                           [] (double play) { return play > zero; });
+    return settings.motorBacklashType != BacklashDisabled &&
+           std::any_of (settings.motorBacklashRounded, settings.motorBacklashRounded + 9,
+                        [] (double play) { return play > zero; });
 }
 
 /** The motion comes to rest after the record, so that no corner with the next move is left open. */

@@ -114,7 +114,8 @@ double BlendCls::GetArcRoom (const MotionCmd::MoveData& arc, bool atEnd) const
     const double half = 0.5 * std::fabs (arc.arcSweep);
     const auto& settings = services.GetSettings();
     const auto& play = settings.motorBacklashRounded;
-    if (settings.motorBacklashType == 0 || std::none_of (play, play + 9, [] (double value) { return value > zero; }))
+    if (settings.motorBacklashType == BacklashDisabled ||
+        std::none_of (play, play + 9, [] (double value) { return value > zero; }))
         return half;
 
     // The arc will be cut at its quadrant points, and the piece at the corner is all there is.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/Units.h"
 #include "machine/MotionCmd.h"
 
 #include <algorithm>
@@ -10,7 +11,6 @@ namespace PlannerGeometry
 {
 
 constexpr double zero = 1e-10;
-constexpr double pi = 3.14159265358979323846;
 
 inline double Sign (double value)
 {

@@ -156,7 +156,7 @@ void Interpolator_v1::EndPlan()
 void Interpolator_v1::StartMove()
 {
     const auto& move = execRec->move;
-    if (services.GetSettings().motorBacklashType != 0)
+    if (services.GetSettings().motorBacklashType != BacklashDisabled)
         GetDataBacklash();
     for (int g = 0; g < 3; ++g)
     {

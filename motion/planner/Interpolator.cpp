@@ -116,7 +116,7 @@ void Interpolator_v1::Init()
         backlashStart[k] = taken > tiny ? play : 0.0;
         backlashPrev[k] = backlashCur[k] = taken;
         backlash.backlashState[k] = backlash.prevBacklashState[k] = taken;
-        position[k] = begin.startPosition[k] - (settings.motorBacklashType == 2 ? backlashOffset[k] : 0.0);
+        position[k] = begin.startPosition[k] - (settings.motorBacklashType == BacklashInternal ? backlashOffset[k] : 0.0);
         backlash.lastEndPoint[k] = position[k];
     }
     overrides = SpeedOverrides::Read (services);

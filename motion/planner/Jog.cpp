@@ -53,7 +53,7 @@ void Interpolator_v1::GetJogDirection()
             direction /= longest;
 
     const auto& settings = services.GetSettings();
-    if (settings.motorBacklashType == 0)
+    if (settings.motorBacklashType == BacklashDisabled)
         return;
     std::copy_n (backlashCur, 9, backlashPrev);
     for (int k = 0; k < 9; ++k)
@@ -131,7 +131,7 @@ void Interpolator_v1::MoveJogAxis (int axis)
     {
         // Brakes a little more gently, so that it stops on the grid.
         const double side = velocity > 0.0 ? 1.0 : -1.0;
-        const double play = services.GetSettings().motorBacklashType == 2 ? backlashCur[axis] : 0.0;
+        const double play = services.GetSettings().motorBacklashType == BacklashInternal ? backlashCur[axis] : 0.0;
         const double stop = side * (p + play) + CalcJogStopDist (rate, velocity);
         const double rest = std::ceil (stop / jogRound - 1e-9) * jogRound - side * (p + play);
         rate = rest > tiny ? velocity * velocity / (2.0 * rest) : 0.0;
@@ -172,7 +172,7 @@ void Interpolator_v1::CheckJogLimits (const double* previousPosition, const doub
     const int ignored = readLive (settings.softLimitsIgnore);
     for (int k = 0; k < 9; ++k)
     {
-        const double play = settings.motorBacklashType == 2 ? settings.motorBacklashRounded[k] : 0.0;
+        const double play = settings.motorBacklashType == BacklashInternal ? settings.motorBacklashRounded[k] : 0.0;
         const auto check = [&] (BacklashCls::LimitRow row, double side, double limit)
         {
             CheckJogLimit (k, side, row == BacklashCls::MotionNeg ? limit - play : limit, backlash.limitFlags[row][k],

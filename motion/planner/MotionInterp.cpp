@@ -41,15 +41,15 @@ double MotionInterp::GetBacklash (int axis) const
 {
     switch (services.GetSettings().motorBacklashType)
     {
-        case 1: return backlashCur[axis];
-        case 2: return backlashOffset[axis];
+        case BacklashExternal: return backlashCur[axis];
+        case BacklashInternal: return backlashOffset[axis];
         default: return 0.0;
     }
 }
 
 double MotionInterp::GetBacklashValue (int axis) const
 {
-    return services.GetSettings().motorBacklashType == 2 ? backlashOffset[axis] : 0.0;
+    return services.GetSettings().motorBacklashType == BacklashInternal ? backlashOffset[axis] : 0.0;
 }
 
 double MotionInterp::GroupNorm (const double* values, int group)

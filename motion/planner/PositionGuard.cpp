@@ -51,7 +51,7 @@ bool PositionGuard::IsLeavingLimits (const SettingsStruct& settings, const Motio
         return false;
 
     // Depending on the kind of compensation, positions are with or without the play.
-    const double room = margin + (settings.motorBacklashType != 0 ? settings.motorBacklashRounded[axis] : 0.0);
+    const double room = margin + (settings.motorBacklashType != BacklashDisabled ? settings.motorBacklashRounded[axis] : 0.0);
     const int ignored =
         BacklashCls::GetIgnoredLimits (readLive (settings.softLimitsIgnore), record.IsMove() ? record.move.limitKind : 0);
     bool leaving = false;

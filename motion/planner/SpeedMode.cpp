@@ -186,14 +186,14 @@ void Interpolator_v1::StartSynchronised (const MotionCmd::Data& record)
 {
     planMode = PlanSynchronised;
     isInThread = false;
-    const bool internal = services.GetSettings().motorBacklashType == 2;
+    const bool internal = services.GetSettings().motorBacklashType == BacklashInternal;
     for (int k = 0; k < 9; ++k)
         syncStart[k] = position[k] + (internal ? backlashCur[k] : 0.0);
     syncTravel = 0.0;
     syncPhase = SyncForward;
     // As the program has it: the command may not have reached the spindle yet, and a pause may come first.
-    const int programmed = record.values != nullptr ? record.values->spindleState : 0;
-    forwardSpindleDir = programmed == 0 ? 0 : programmed == 1 ? 1 : -1;
+    const int programmed = record.values != nullptr ? record.values->spindleState : SpindleOff;
+    forwardSpindleDir = programmed == SpindleOff ? 0 : programmed == SpindleOnCW ? 1 : -1;
     awaitedSpindleDir = 0;
 }
 
@@ -206,9 +206,9 @@ bool Interpolator_v1::CheckSpeedMode4LimitsBegin (MotionCmd::Data& record)
     bool outside = false;
     for (int k = 0; k < 9; ++k)
     {
-        const double play = settings.motorBacklashType != 0 ? settings.motorBacklashRounded[k] : 0.0;
-        const double now = settings.motorBacklashType != 0 ? backlash.prevBacklashState[k] : 0.0;
-        const double start = backlash.lastEndPoint[k] + (settings.motorBacklashType == 2 ? now : 0.0);
+        const double play = settings.motorBacklashType != BacklashDisabled ? settings.motorBacklashRounded[k] : 0.0;
+        const double now = settings.motorBacklashType != BacklashDisabled ? backlash.prevBacklashState[k] : 0.0;
+        const double start = backlash.lastEndPoint[k] + (settings.motorBacklashType == BacklashInternal ? now : 0.0);
         const double lowest = std::min (start, move.endPosition[k]), highest = std::max (start, move.endPosition[k]);
         // There and back the axis runs in both directions, so that its whole play counts.
         const double offset = std::fabs (move.startDir[k]) > near ? play : now;
@@ -351,7 +351,7 @@ bool Interpolator_v1::CheckSpeedMode4Limits (const double* previousPosition, dou
     double room = std::numeric_limits<double>::infinity(); // path from the previous position to the nearest limit
     for (int k = 0; k < 9; ++k)
     {
-        const double play = settings.motorBacklashType == 2 ? settings.motorBacklashRounded[k] : 0.0;
+        const double play = settings.motorBacklashType == BacklashInternal ? settings.motorBacklashRounded[k] : 0.0;
         const auto check = [&] (BacklashCls::LimitRow row, double side, double limit)
         {
             const double share = side * move.axisRatio[k];
@@ -420,7 +420,7 @@ void Interpolator_v1::UpdatePointSpindleTurn()
 void Interpolator_v1::UpdatePointSampPosSpindleTurn()
 {
     auto& move = execRec->move;
-    const bool internal = services.GetSettings().motorBacklashType == 2;
+    const bool internal = services.GetSettings().motorBacklashType == BacklashInternal;
     for (int k = 0; k < 9; ++k)
     {
         move.startDir[k] = move.endDir[k] = 0.0;

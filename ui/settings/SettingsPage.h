@@ -45,7 +45,7 @@ constexpr ShownUnit perMinute{"mm/min", 60, "in/min", 60 * inch, "°/min"}; // s
 constexpr ShownUnit perSecond{"mm/s", 1, "in/s", inch, "°/s"};
 constexpr ShownUnit acceleration{"mm/s²", 1, "in/s²", inch, "°/s²"};
 constexpr ShownUnit steps{"st/mm", 1, "st/in", 1 / inch, "st/°"};
-constexpr ShownUnit radians{"°", 180 / 3.14159265358979323846}; // shown as degrees
+constexpr ShownUnit radians{"°", 180 / pi}; // shown as degrees
 }
 
 // What can be typed, as it is shown; the interval is that in millimetres. The limits and the default that are not given are

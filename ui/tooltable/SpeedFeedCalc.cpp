@@ -5,7 +5,7 @@
 
 namespace
 {
-constexpr double pi = 3.14159265358979323846, inchesPerFoot = 12;
+constexpr double inchesPerFoot = 12;
 constexpr double torquePerPower = 1008480; // ounce-inches at one HP and one turn a minute
 constexpr double noPowerLimit = 1341.022;
 constexpr double leastChipLoad = 0.00001;

@@ -4,8 +4,6 @@
 
 namespace
 {
-constexpr double pi = juce::MathConstants<double>::pi;
-
 // Each surface is a grid over u and v, from 0 to 1.
 using Surface = VECTOR (*) (double u, double v);
 

@@ -139,7 +139,6 @@ TEST (DottedLine, RunsEvenlyBetweenTwoPoints)
 
 TEST (PrimitiveMeshes, AreClosedAndFaceOutwards)
 {
-    constexpr double pi = juce::MathConstants<double>::pi;
     const struct
     {
         PrimitiveMeshStruct mesh;

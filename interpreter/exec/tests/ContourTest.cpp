@@ -11,7 +11,6 @@
 namespace
 {
 using Spot = std::complex<double>;
-constexpr double pi = 3.14159265358979323846;
 constexpr double tolerance = 0.015;
 
 double cross (Spot a, Spot b)

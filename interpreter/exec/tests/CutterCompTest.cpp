@@ -4,8 +4,6 @@
 
 #include <random>
 
-static constexpr double pi = 3.14159265358979323846;
-
 struct Spot
 {
     double x, y;

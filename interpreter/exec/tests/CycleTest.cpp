@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-static constexpr double pi = 3.14159265358979323846;
-
 /** The ends of all moves along some axes. */
 static std::vector<double> Ends (const ProgramRunner& runner, const std::vector<int>& axes)
 {

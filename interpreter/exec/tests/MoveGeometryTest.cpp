@@ -1,12 +1,11 @@
 #include "interpreter/exec/MoveGeometry.h"
 
+#include "core/Units.h"
 #include "settings/Settings.h"
 
 #include <gtest/gtest.h>
 
 using namespace Interpreter;
-
-static constexpr double pi = 3.14159265358979323846;
 
 static MotionCmd::Data Straight (int type, std::initializer_list<double> end)
 {

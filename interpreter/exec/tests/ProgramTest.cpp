@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-static constexpr double pi = 3.14159265358979323846;
-
 TEST (Program, MovesEndWhereItsWordsSay)
 {
     const struct

@@ -12,8 +12,6 @@ using namespace Interpreter;
 namespace
 {
 
-constexpr double unset = ModalStateCls::notSet;
-
 class ModalState : public testing::Test
 {
 protected:

@@ -92,7 +92,7 @@ void Form_Settings_MotorsBacklash::UpdateMode()
     const auto& backlash = settings.motorBacklash;
     const bool any = std::any_of (std::begin (backlash), std::end (backlash), [] (double value) { return value != 0; });
     if (! any)
-        settings.motorBacklashType = 0;
+        settings.motorBacklashType = BacklashDisabled;
     mode->Enabled (any).show();
 }
 
