@@ -35,7 +35,7 @@ TEST (Exports, AProgramInCCallsThemAll)
     folder.write ("Fräse/Späne.nc", "G21 G90\nG1 X300 F600\n");
     folder.write ("Fräse/kurz.nc", "G21 G90\nG0 X3\n");
     const auto start = [&] (const std::string& place)
-    { return popen ((inBuild ("bin/api_caller ") + place + " " + folder.path() + "/").c_str(), "r"); };
+    { return popen (("\"" + inBuild ("bin/api_caller") + "\" " + place + " " + folder.path() + "/").c_str(), "r"); };
 
     EXPECT_EQ (complaintsOf (start ("alone")), "");
     auto* host = start ("host");

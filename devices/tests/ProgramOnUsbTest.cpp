@@ -50,7 +50,7 @@ std::string install (const Firmware& firmware)
     const std::string from = inBuild ("bin/"), to = inBuild ("with-firmware-" + std::to_string (getpid()) + "/");
     std::filesystem::remove_all (to);
     std::filesystem::create_directory (to);
-    for (const char* file : {"xelto", "libxelto.so"})
+    for (const char* file : {"xelto", "libxelto.so", "libnosound.so"})
         std::filesystem::create_hard_link (from + file, to + file);
     const auto images = firmware.Write();
     juce::File (to + "Controller.firmware").replaceWithData (images.getData(), images.getSize());
@@ -67,7 +67,7 @@ TEST (ProgramOnUsb, RunsAndUpdatesTheController)
 {
     ControllerOnUsb controller;
     const std::string emulation = std::getenv ("LD_PRELOAD");
-    setenv ("LD_PRELOAD", (inBuild ("bin/libnosound.so:") + emulation).c_str(), 1);
+    setenv ("LD_PRELOAD", ("$ORIGIN/libnosound.so:" + emulation).c_str(), 1);
     StartedProgram program ("<connectionPrimaryDevice>" +
                                 juce::String (CombinedDeviceCode (ConnectionType::Usb, DeviceModel::Cirra)) +
                                 "</connectionPrimaryDevice><connectionPrimarySerial>1234</connectionPrimarySerial>",

@@ -1,6 +1,6 @@
 // A motion controller in software, for trying the program without a machine: fake_controller [address [port]]
-// The program's list of controllers finds it at 0.0.0.0, that is on all networks of this computer. It obeys the words that it
-// reads, each with a number:
+// Without an address it listens on 127.0.0.1. With one of this computer's addresses the program's list of controllers finds it, from
+// other computers, too. It obeys the words that it reads, each with a number:
 
 #include "devices/link/CtrlFrame.h"
 #include "testsupport/FakeNetwork.h"
@@ -13,7 +13,9 @@ int main (int argc, char** argv)
 {
     FakeDevice device;
     const char* address = argc > 1 ? argv[1] : "127.0.0.1";
-    FakeNetwork network (sizeof (CtrlFrame), answererOf (device), inet_addr (address), argc > 2 ? std::atoi (argv[2]) : 4357);
+    device.info.IpAddress = inet_addr (address);
+    const uint32_t listensTo = argc > 1 ? INADDR_ANY : inet_addr (address); // a question to everybody has no address
+    FakeNetwork network (sizeof (CtrlFrame), answererOf (device), listensTo, argc > 2 ? std::atoi (argv[2]) : 4357);
     std::cout << "Listening on " << address << ":" << network.GetPort() << std::endl;
 
     const std::map<std::string, std::function<void (int)>> words{
