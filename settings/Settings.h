@@ -11,7 +11,8 @@ enum BacklashType
     BacklashInternal = 2  // the planner does
 };
 
-// Every setting of the active profile, read directly by the whole program and changed only by applying an edited copy.
+// Every setting of the active profile, read directly by the whole program. Windows apply an edited copy; what changes during a
+// run (overrides, jog speeds, limits) is read and written by readLive and writeLive.
 // The fields are named like their keys in the settings file (importCAD.Units is "importCAD_Units"); SettingsTable.cpp holds their
 // defaults and ranges.
 // Lengths in millimetres; motor and jog speeds in units per second, program speeds in units per minute. Fields with [9]

@@ -105,7 +105,15 @@ std::string mCodes()
         sorted[code.code] = &code;
     std::string text;
     for (const auto& [number, code] : sorted)
-        text += codeRow ("M" + std::to_string (number), *code, code->required);
+    {
+        auto shown = *code;
+        if (number == 11)
+        {
+            shown.name = "Limits On/Off";
+            shown.help = "P0 switches the limit switches off, P1 on; P10 the soft limits off, P11 on.";
+        }
+        text += codeRow ("M" + std::to_string (number), shown, code->required);
+    }
     return text;
 }
 

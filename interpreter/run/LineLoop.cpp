@@ -19,8 +19,8 @@ int LineParseCls::ParseLine()
 }
 
 /*
-    What one call does, first match first: end a called program, bring the machine's switches back, start a called program,
-    go on with the rest of a line, end or restart the run, or read the next line of the innermost frame.
+    Ends a called program that is over. Then does the first of these that is due: bring the machine's switches back, start a
+    called program, go on with the rest of a line, end or restart the run, or read the next line of the innermost frame.
 */
 int LineParseCls::PrepareLine()
 {

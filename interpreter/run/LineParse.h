@@ -2,7 +2,7 @@
 
 #include "core/Live.h"
 #include "interpreter/exec/LineExec.h"
-#include "interpreter/run/OWords.h"
+#include "interpreter/run/OWordStack.h"
 
 #include <map>
 #include <memory>

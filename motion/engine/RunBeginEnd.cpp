@@ -359,7 +359,10 @@ void MotionEngineCls::SaveState (const ModalValues& reached)
         saves.Add (services.GetProgram().state.MakeSave (reached));
 }
 
-/** Puts back or switches off everything that a run leaves behind when it is stopped or fails. The tables are saved after this. */
+/**
+    After a run that was stopped or has failed: puts modes, offsets, tables and motor outputs back, and ends height control.
+    Spindle, coolant and outputs stay as they are. The tables are saved after this.
+*/
 void MotionEngineCls::SettleBrokenRun()
 {
     haltedModes.push_back (recordModes);

@@ -1,4 +1,4 @@
-#include "interpreter/run/OWords.h"
+#include "interpreter/run/OWordStack.h"
 
 namespace Interpreter
 {
