@@ -70,11 +70,11 @@ std::string textOf (const Interpreter::GCodeTableRow& code)
         {420, "Keeps the tool beside the path, on its right. D: number of the tool."},
         {540, "Selects coordinate system 1."},
         {720, "Mills a flat face of W by H around the place X, Y."},
-        {740, "K: pitch."},
+        {740, "K: pitch. First read about taps in the manual, chapter 10."},
         {760, "Cuts a thread from where the tool stands to Z. P: pitch. I: from there to the crest, minus towards the axis. J: "
               "first cut. K: depth. Under G7 I, J and K are diameters. R1.5 makes later cuts smaller, Q29.5 goes in along the "
               "flank, H1 adds a last pass."},
-        {840, "K: pitch."}};
+        {840, "K: pitch. First read about taps in the manual, chapter 10."}};
     const auto found = texts.find (code.code);
     return found != texts.end() ? found->second : "";
 }
