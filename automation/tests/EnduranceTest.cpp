@@ -49,7 +49,7 @@ protected:
             [&]
             {
                 if (engine().IsIdle() || engine().CanResume())
-                    Run (350);
+                    Run (Command::start);
                 return condition();
             });
     }
@@ -59,22 +59,22 @@ protected:
     {
         Open ("part.nc");
         ASSERT_TRUE (RunsUntil ([] { return WorkPosition().X > 20; }));
-        ASSERT_TRUE (Run (352));
+        ASSERT_TRUE (Run (Command::pauseOrGoOn));
         ASSERT_TRUE (Soon ([] { return engine().CanResume(); }));
         ASSERT_TRUE (Soon (
             []
             {
                 if (engine().CanResume())
-                    Run (350);
+                    Run (Command::start);
                 return ! commands().IsControllerRunning() && engine().IsRunIdle();
             }));
 
         Open ("long.nc");
         ASSERT_TRUE (RunsUntil ([] { return WorkPosition().X > 20; }));
-        ASSERT_TRUE (Run (351));
+        ASSERT_TRUE (Run (Command::stop));
         ASSERT_TRUE (Soon ([] { return ! commands().IsControllerRunning() && engine().IsRunIdle(); }));
 
-        ASSERT_TRUE (Soon ([] { return Run (356, CommandArgsStruct::WithText ("G90 G0 X0 Y0 Z5")); }));
+        ASSERT_TRUE (Soon ([] { return Run (Command::startCode, CommandArgsStruct::WithText ("G90 G0 X0 Y0 Z5")); }));
         ASSERT_TRUE (Soon ([] { return ! commands().IsControllerRunning() && engine().IsRunIdle(); }));
         Globals().ClearLog();
     }

@@ -102,7 +102,7 @@ TEST_F (OperationsTest, CommandsTakeTheirArgumentsOutOfAText)
     EXPECT_EQ (API_GetCmdId ("File.Close"), 3);
     EXPECT_EQ (Take (API_GetCmdDisplayNameWithPath (119)), "File/Generate");
     EXPECT_EQ (Take (API_GetCmdName (1058)), "(null)");
-    EXPECT_FALSE (API_IsCmdEnabled (3));
+    EXPECT_FALSE (API_IsCmdEnabled (Command::closeProgram));
 
     const std::string speed = Take (API_GetCmdName (996)), output = Take (API_GetCmdName (399));
     EXPECT_TRUE (Ask ([&] { return API_Cmd ((speed + "|12.5").c_str()); }));
@@ -119,7 +119,7 @@ TEST_F (OperationsTest, CommandsTakeTheirArgumentsOutOfAText)
     ASSERT_TRUE (Until ([] { return API_IsProgramLoaded() && API_IsUIReady(); }));
     EXPECT_EQ (Take (API_GetFn()), folder.file ("profiles/Test/Scheibe \xc3\xbc.nc"));
     EXPECT_EQ (API_TestFn ("Scheibe \xc3\xbc.nc"), 0);
-    EXPECT_TRUE (API_IsCmdEnabled (3)) << "evaluated now";
+    EXPECT_TRUE (API_IsCmdEnabled (Command::closeProgram)) << "evaluated now";
 }
 
 TEST_F (OperationsTest, ProgramsAreChecked)

@@ -300,7 +300,7 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
     ASSERT_TRUE (python().Run (script, true, nullptr));
     ASSERT_TRUE (Until ([] { return API_GetParam ("_moves") >= 2; }));
     // Also between two moves, and by the command as it is enabled then.
-    ASSERT_TRUE (Run (351) || ! commands().IsControllerRunning());
+    ASSERT_TRUE (Run (Command::stop) || ! commands().IsControllerRunning());
     ASSERT_TRUE (Until ([] { return API_GetParam ("_later") > 0; })) << Log();
     EXPECT_EQ (API_GetParam ("_stopped"), API_GetParam ("_later"));
     EXPECT_TRUE (UntilValue ("_refused", 3));
@@ -449,7 +449,7 @@ TEST_F (PythonTest, AStopEndsTheWaitForAScript)
     wake();
 
     ASSERT_TRUE (Load ("G0 X1\n(py," + sleeper + ")\nG0 X5\n"));
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (UntilValue ("_sleeps", 1));
     EXPECT_TRUE (API_Stop());
     EXPECT_TRUE (UntilIdle());
@@ -497,12 +497,12 @@ kestrovan.setParam ("_again", again)
 TEST_F (PythonTest, AScriptIsImportedOrAborted)
 {
     folder.write ("profiles/Test/holes.py", "import gcode\nfor x in range (3): gcode.lineAdd ('G0 X', x)\n");
-    ASSERT_TRUE (Run (6, CommandArgsStruct::WithText ("holes.py")));
+    ASSERT_TRUE (Run (Command::openFile, CommandArgsStruct::WithText ("holes.py")));
     ASSERT_TRUE (Until ([] { return API_IsProgramLoaded() && API_IsUIReady(); })) << Log();
     EXPECT_EQ (API_GetLineCount(), 3);
 
     folder.write ("profiles/Test/endless.py", "import time\nwhile True: time.sleep (0.001)\n");
-    ASSERT_TRUE (Run (6, CommandArgsStruct::WithText ("endless.py")));
+    ASSERT_TRUE (Run (Command::openFile, CommandArgsStruct::WithText ("endless.py")));
     ASSERT_TRUE (Until ([] { return Globals().IsLocked() && python().IsRunning(); }));
     BoxCloser operatorsHand;
     EXPECT_TRUE (commands().machine_SetEStop (true));

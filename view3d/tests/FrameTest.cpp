@@ -15,8 +15,8 @@ protected:
     // Seen from above, the whole part
     static void ShowPart()
     {
-        Run (264);
-        Run (271);
+        Run (Command::topView);
+        Run (Command::zoomPart);
         Draw();
     }
 
@@ -78,7 +78,7 @@ TEST_F (FrameTest, AHiddenViewComesBackWhole)
             Draw();
             return Shows (juce::Colour (feed), PixelOf (70, 20, 0));
         }));
-    ASSERT_TRUE (Run (3)); // closed
+    ASSERT_TRUE (Run (Command::closeProgram));
     Draw();
     EXPECT_FALSE (Shows (juce::Colour (feed), PixelOf (70, 20, 0)));
 }
@@ -87,7 +87,7 @@ TEST_F (FrameTest, WhatTheMachineHasDoneHasItsOwnColour)
 {
     ASSERT_TRUE (Load ("G21 G90 F600\nG0 X20 Y20\nG1 X30\nG1 Y120\nG1 X40\nM2\n"));
     ShowPart();
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (Until ([] { return engine().GetLastLine() == 3; }));
     Draw();
     EXPECT_TRUE (Shows (juce::Colour (Settings().ui3DColorToolpathCompleted), PixelOf (25, 20, 0)));
@@ -126,7 +126,7 @@ TEST_F (FrameTest, AFrameCostsAFixedNumberOfCallsForEachBlock)
 TEST_F (FrameTest, StopAnswersWhileAFrameDraws)
 {
     ASSERT_TRUE (Load ("G21 G90 F100\nG1 X100\nM2\n"));
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
 
     static std::atomic<bool> drawing, stopped;
@@ -144,7 +144,7 @@ TEST_F (FrameTest, StopAnswersWhileAFrameDraws)
     view().SetCameraPan (1, 2);
     context().SetSelectionMarker (true, {});
     context().UpdatePositions();
-    ASSERT_TRUE (Run (351));
+    ASSERT_TRUE (Run (Command::stop));
     EXPECT_TRUE (UntilIdle());
     EXPECT_TRUE (drawing);
     stopped = true;

@@ -66,7 +66,7 @@ TEST_F (LargeProgramRealTime, IsReadAndDrawnInSecondsWhileStopAnswers)
             for (; watching; Clock::Sleep (10))
             {
                 const double begin = Clock::Milliseconds();
-                MessageThread::Ask ([] { return Run (351); }, [&] { return ! watching; });
+                MessageThread::Ask ([] { return Run (Command::stop); }, [&] { return ! watching; });
                 slowestStop = std::max (slowestStop, Clock::Milliseconds() - begin);
             }
         });

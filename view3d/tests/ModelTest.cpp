@@ -99,8 +99,8 @@ TEST_F (ModelTest, ItsPartsMoveWithTheAxes)
     auto& s = Settings();
     s.displayGrid = s.displayLimits = s.displayExtents = s.displayAxesLines = s.displayAxesCenter = s.displayPosition = 0;
     ASSERT_TRUE (Load ("G21 G90 F60000\nG1 X0 Y0\nG1 X150 Y160\nM2\n")); // so wide is the picture
-    Run (264);
-    Run (271);
+    Run (Command::topView);
+    Run (Command::zoomPart);
     Draw();
     EXPECT_EQ (ColoursAt (10), "-----");
 

@@ -83,8 +83,8 @@ TEST_F (MouseTest, TurnsPansAndZooms)
 TEST_F (MouseTest, ADoubleClickSelectsTheLineWhichThenStandsOut)
 {
     ASSERT_TRUE (Load ("G21 G90 F6000\nG0 X20 Y20\nG1 X120\nG1 Y120\nM2\n"));
-    Run (264);
-    Run (271);
+    Run (Command::topView);
+    Run (Command::zoomPart);
     Draw();
     const auto at = PixelOf (70, 20, 0);
     view().mouseMove (At (at.x, at.y, 0));

@@ -15,7 +15,7 @@ protected:
         view().SetSceneScale (1, 2, -1);
         ASSERT_TRUE (Load ("G21 G90 F6000\nG0 X20 Y20\nG1 Z-4\nG1 X120\nG1 Y60\nM2\n"));
         // Away from the work's zero
-        ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G0 X40 Y50 Z6")));
+        ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G0 X40 Y50 Z6")));
         ASSERT_TRUE (UntilIdle());
     }
 
@@ -35,12 +35,12 @@ protected:
 
 TEST_F (ViewCommandsTest, BringTheirPointIntoTheMiddle)
 {
-    for (const CommandID direction : {264, 265, 266, 267})
+    for (const CommandID direction : {Command::topView, Command::sideView, Command::frontView, Command::perspectiveView})
     {
         ASSERT_TRUE (Run (direction));
-        ASSERT_TRUE (Run (270));
+        ASSERT_TRUE (Run (Command::zoomPosition));
         EXPECT_TRUE (IsMiddle (FromMiddle (40, 50, 6))) << "position, " << direction;
-        ASSERT_TRUE (Run (271));
+        ASSERT_TRUE (Run (Command::zoomPart));
         EXPECT_TRUE (IsMiddle (FromMiddle (70, 40, -4))) << "part, " << direction;
         ASSERT_TRUE (Run (273));
         EXPECT_TRUE (IsMiddle (FromMiddle (0, 0, 0))) << "work zero, " << direction;
@@ -49,14 +49,14 @@ TEST_F (ViewCommandsTest, BringTheirPointIntoTheMiddle)
 
 TEST_F (ViewCommandsTest, FollowingThePositionKeepsThePicture)
 {
-    ASSERT_TRUE (Run (267));
-    ASSERT_TRUE (Run (271));
+    ASSERT_TRUE (Run (Command::perspectiveView));
+    ASSERT_TRUE (Run (Command::zoomPart));
     const auto before = FromMiddle (100, 20, 0);
     for (const int following : {1, 0})
     {
-        ASSERT_TRUE (Run (272));
+        ASSERT_TRUE (Run (Command::followPosition));
         EXPECT_EQ (Settings().displayFollowPosition, following);
-        EXPECT_EQ (commands().GetCommand (272)->checked, following != 0);
+        EXPECT_EQ (commands().GetCommand (Command::followPosition)->checked, following != 0);
         const auto moved = FromMiddle (100, 20, 0) - before;
         EXPECT_TRUE (IsMiddle (moved)) << moved.toString();
     }
@@ -64,11 +64,11 @@ TEST_F (ViewCommandsTest, FollowingThePositionKeepsThePicture)
 
 TEST_F (ViewCommandsTest, ShowSwitchesTheirSettings)
 {
-    ASSERT_TRUE (Run (284));
+    ASSERT_TRUE (Run (Command::showGauges));
     EXPECT_EQ (Settings().displayGauges, -7);
-    EXPECT_FALSE (commands().GetCommand (284)->checked);
-    ASSERT_TRUE (Run (284));
+    EXPECT_FALSE (commands().GetCommand (Command::showGauges)->checked);
+    ASSERT_TRUE (Run (Command::showGauges));
     EXPECT_EQ (Settings().displayGauges, 7);
-    ASSERT_TRUE (Run (281));
+    ASSERT_TRUE (Run (Command::showStoredPositions));
     EXPECT_EQ (Settings().displayG28 + Settings().displayG30, 2);
 }

@@ -23,14 +23,14 @@ TEST_F (CommandsTest, EveryCommandHasItsNameAndPlace)
 
     EXPECT_EQ (commands().GetCommandPathText (381, " / "),
                commands().GetCommand (363)->displayName + " / " + commands().GetCommand (370)->displayName + " / Show");
-    EXPECT_EQ (commands().GetCommandPathText (264, "/"), "Top View");
-    EXPECT_EQ (commands().GetCommand (9)->displayName, "Recent 1");
+    EXPECT_EQ (commands().GetCommandPathText (Command::topView, "/"), "Top View");
+    EXPECT_EQ (commands().GetCommand (Command::firstRecentFile)->displayName, "Recent 1");
 
     const auto keys = TempFolder::read (folder.file ("profiles/Test/Keys.txt"));
     EXPECT_EQ (keys.substr (0, 24), "View/Top View=268435646\n");
     EXPECT_NE (keys.find ("Jog/Jog Axis X-=8858370129/\"\"/1001\n"), std::string::npos);
-    EXPECT_EQ (commands().GetCommandIdFromKey (27), 349);
-    EXPECT_EQ (commands().GetCommand (1001)->shortcutText, "Ctrl+Left");
+    EXPECT_EQ (commands().GetCommandIdFromKey (27), Command::emergencyStop);
+    EXPECT_EQ (commands().GetCommand (Command::firstJog)->shortcutText, "Ctrl+Left");
 }
 
 TEST_F (CommandsTest, ADamagedKeyFileKeepsTheKeyOfTheEmergencyStopAndIsKept)
@@ -54,7 +54,7 @@ TEST_F (CommandsTest, ADamagedKeyFileKeepsTheKeyOfTheEmergencyStopAndIsKept)
         folder.write (name, file.text);
         commands().ReadKeyFile();
         commands().IndexShortcuts();
-        EXPECT_EQ (commands().GetCommandIdFromKey (27), 349) << file.damage;
+        EXPECT_EQ (commands().GetCommandIdFromKey (27), Command::emergencyStop) << file.damage;
         EXPECT_EQ (commands().GetCommandIdFromKey (8), file.pause) << file.damage;
 
         auto shortcuts = listShortcuts();
@@ -70,7 +70,7 @@ TEST_F (CommandsTest, ADamagedKeyFileKeepsTheKeyOfTheEmergencyStopAndIsKept)
     folder.write (name, "Machine/Emergency Stop=268435657"); // F12, as somebody types it
     commands().ReadKeyFile();
     commands().IndexShortcuts();
-    EXPECT_EQ (commands().GetCommandIdFromKey (268435657), 349);
+    EXPECT_EQ (commands().GetCommandIdFromKey (268435657), Command::emergencyStop);
 }
 
 TEST_F (CommandsTest, CommandsWithoutHandlerAreNeverEnabled)
@@ -80,7 +80,7 @@ TEST_F (CommandsTest, CommandsWithoutHandlerAreNeverEnabled)
         if (row.run == nullptr && row.path[0] != '@')
             for (CommandID id = row.first; id <= row.last; ++id)
                 EXPECT_FALSE (commands().GetCommand (id)->enabled) << id;
-    for (const CommandID id : {227, 295, 274, 437, 1001}) // menus, a value, an axis to jog
+    for (const CommandID id : {227, 295, 274, Command::currentTool, Command::firstJog}) // menus, a value, an axis to jog
         EXPECT_TRUE (commands().GetCommand (id)->enabled) << id;
 }
 
@@ -106,9 +106,9 @@ TEST_F (CommandsTest, AWorkerGetsItsResultAndADisabledCommandDoesNotRun)
     std::thread worker (
         [&]
         {
-            closed = commands().RunCommand (3); // nothing is open
+            closed = commands().RunCommand (Command::closeProgram); // nothing is open
             const auto args = CommandArgsStruct::WithValue (5);
-            set = commands().RunCommand (996, &args);
+            set = commands().RunCommand (Command::setJogSpeed, &args);
             ended = true;
         });
     EXPECT_TRUE (Until ([&] { return ended.load(); }));
@@ -128,23 +128,23 @@ TEST_F (CommandsTest, AWorkerGetsItsResultAndADisabledCommandDoesNotRun)
 TEST_F (CommandsTest, APartIsMade)
 {
     // Zero the work where the machine stands, move by hand, run a program.
-    ASSERT_TRUE (Until ([] { return Run (644); })); // to zero; the controller may still be setting itself up
+    ASSERT_TRUE (Until ([] { return Run (Command::moveToZero); })); // to zero; the controller may still be setting itself up
     ASSERT_TRUE (UntilIdle());
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G0 X3 Y4")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G0 X3 Y4")));
     ASSERT_TRUE (UntilIdle());
     EXPECT_NEAR (WorkPosition().X, 3, 1e-6);
     ASSERT_TRUE (Run (695)); // X is zero here
     ASSERT_TRUE (UntilIdle());
     EXPECT_NEAR (WorkPosition().X, 0, 1e-6);
     EXPECT_NEAR (WorkPosition().Y, 4, 1e-6);
-    ASSERT_TRUE (Run (693, CommandArgsStruct::WithIndex (1, 1.5)));
+    ASSERT_TRUE (Run (Command::workToValue, CommandArgsStruct::WithIndex (1, 1.5)));
     ASSERT_TRUE (UntilIdle());
     EXPECT_NEAR (WorkPosition().Y, 1.5, 1e-6);
 
     ASSERT_TRUE (Load ("G21 G90\nM3 S1000\nG1 X10 Y10 F3000\nG0 X0\nM5\nM30\n"));
-    EXPECT_TRUE (commands().GetCommand (3) != nullptr);
-    ASSERT_TRUE (Until ([] { return Run (350); }));          // the last move may still have the picture drawn anew
-    EXPECT_FALSE (Run (3) && ! Globals().IsProgramLoaded()); // stays open while it runs
+    EXPECT_TRUE (commands().GetCommand (Command::closeProgram) != nullptr);
+    ASSERT_TRUE (Until ([] { return Run (Command::start); })); // the last move may still have the picture drawn anew
+    EXPECT_FALSE (Run (Command::closeProgram) && ! Globals().IsProgramLoaded()); // stays open while it runs
     ASSERT_TRUE (UntilIdle (60));
     EXPECT_NEAR (WorkPosition().X, 0, 1e-6);
     EXPECT_NEAR (WorkPosition().Y, 10, 1e-6);
@@ -153,34 +153,34 @@ TEST_F (CommandsTest, APartIsMade)
 TEST_F (CommandsTest, PauseResumeStopAndEmergencyStop)
 {
     ASSERT_TRUE (Load ("G21 G90\nG1 X500 F1000\nM30\n"));
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; }));
 
-    ASSERT_TRUE (Run (352));
+    ASSERT_TRUE (Run (Command::pauseOrGoOn));
     ASSERT_TRUE (Until (
         [] { return engine().GetAbortState() == RunStateCls::Paused && engine().CanResume() && machine().IsBufferEmpty(); }));
     const double paused = WorkPosition().X;
     Wait (0.3);
     EXPECT_EQ (WorkPosition().X, paused);
-    EXPECT_FALSE (Run (358)); // nothing else starts meanwhile
-    ASSERT_TRUE (Run (350));  // goes on
+    EXPECT_FALSE (Run (Command::startFromLine)); // nothing else starts meanwhile
+    ASSERT_TRUE (Run (Command::start));          // goes on
     ASSERT_TRUE (Until ([paused] { return WorkPosition().X > paused + 1; }));
 
     // A box that waits for an answer keeps nobody from stopping.
     Globals().PostWarning ("Look");
     ASSERT_TRUE (Until ([] { return Globals().GetOpenMessageBoxCount() > 0; }));
     EXPECT_FALSE (Globals().IsUIReady());
-    ASSERT_TRUE (Run (351));
+    ASSERT_TRUE (Run (Command::stop));
     ASSERT_TRUE (UntilIdle());
     EXPECT_LT (WorkPosition().X, 400);
 
-    ASSERT_TRUE (Run (349));
+    ASSERT_TRUE (Run (Command::emergencyStop));
     EXPECT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::EStopped; }));
-    commands().RefreshCommand (349);
-    EXPECT_TRUE (commands().GetCommand (349)->checked);
-    EXPECT_TRUE (Run (349, CommandArgsStruct::WithValue (std::nan ("")))); // no release
+    commands().RefreshCommand (Command::emergencyStop);
+    EXPECT_TRUE (commands().GetCommand (Command::emergencyStop)->checked);
+    EXPECT_TRUE (Run (Command::emergencyStop, CommandArgsStruct::WithValue (std::nan ("")))); // no release
     EXPECT_GE (engine().GetAbortState(), RunStateCls::EStopRequested);
-    ASSERT_TRUE (Run (349));
+    ASSERT_TRUE (Run (Command::emergencyStop));
     EXPECT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::AbortNone; }));
 }
 
@@ -211,28 +211,28 @@ TEST_F (CommandsTest, SpindleCoolantAndOutputs)
     for (const bool byProgram : {false, true})
     {
         Settings().uiSpindleCmd = Settings().uiCoolantCmd = byProgram;
-        ASSERT_TRUE (Run (396));
+        ASSERT_TRUE (Run (Command::spindle));
         EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == 1; })) << byProgram;
         ASSERT_TRUE (UntilIdle());
-        ASSERT_TRUE (Run (398)); // reverses
+        ASSERT_TRUE (Run (Command::spindleCCW)); // reverses
         EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == -1; })) << byProgram;
         ASSERT_TRUE (UntilIdle());
-        ASSERT_TRUE (Run (396));
+        ASSERT_TRUE (Run (Command::spindle));
         EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == 0; })) << byProgram;
         ASSERT_TRUE (UntilIdle());
-        EXPECT_TRUE (commands().GetCommand (398)->checked); // the next start turns the same way
-        commands().GetCommand (397)->checked = true;
-        commands().GetCommand (398)->checked = false;
+        EXPECT_TRUE (commands().GetCommand (Command::spindleCCW)->checked); // the next start turns the same way
+        commands().GetCommand (Command::spindleCW)->checked = true;
+        commands().GetCommand (Command::spindleCCW)->checked = false;
 
-        ASSERT_TRUE (Run (395));
+        ASSERT_TRUE (Run (Command::flood));
         EXPECT_TRUE (Until ([] { return machine().IsFloodOn(); }));
         ASSERT_TRUE (UntilIdle());
-        ASSERT_TRUE (Run (395));
+        ASSERT_TRUE (Run (Command::flood));
         EXPECT_TRUE (Until ([] { return ! machine().IsFloodOn(); }));
         ASSERT_TRUE (UntilIdle());
     }
 
-    ASSERT_TRUE (Run (399, CommandArgsStruct::WithIndex (2, 1)));
+    ASSERT_TRUE (Run (Command::outputs, CommandArgsStruct::WithIndex (2, 1)));
     EXPECT_TRUE (Until ([] { return machine().GetOutputs() == 4; }));
     EXPECT_TRUE (Run (405));
     EXPECT_TRUE (Until ([] { return machine().GetOutputs() == 0; }));
@@ -246,18 +246,18 @@ TEST_F (CommandsTest, WhileATapIsInWorkTheSpindlesButtonsOnlySwitchItOff)
 {
     constexpr CommandID start = 350, pause = 352;
     Settings().spindleSync = 2;
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G21 G91 M3 S3000\nG4 P0.5\nG33.1 Z-5 K0.2")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G21 G91 M3 S3000\nG4 P0.5\nG33.1 Z-5 K0.2")));
     ASSERT_TRUE (Until ([] { return machine().GetMotorPositionAxis (2) < -0.5; }));
-    EXPECT_FALSE (Run (398)); // the tap would go on into the hole
+    EXPECT_FALSE (Run (Command::spindleCCW)); // the tap would go on into the hole
     ASSERT_TRUE (Run (pause));
     ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
-    EXPECT_FALSE (Run (396));
+    EXPECT_FALSE (Run (Command::spindle));
     ASSERT_TRUE (Run (start)); // turns it as the pass needs it
     ASSERT_TRUE (Until ([] { return machine().GetSpindleDir() == 0; }));
-    EXPECT_FALSE (Run (396));
+    EXPECT_FALSE (Run (Command::spindle));
     EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == -1; }));
     ASSERT_TRUE (UntilIdle());
-    EXPECT_TRUE (Run (396)); // off
+    EXPECT_TRUE (Run (Command::spindle)); // off
     EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == 0; }));
 }
 
@@ -270,11 +270,11 @@ TEST_F (CommandsTest, ExpressionsRunCommandsAndTheMachine)
         EXPECT_TRUE (Globals().evaluator->Evaluate (text, result)) << text;
         return result;
     };
-    const auto jogSpeed = MakeLegalFileName (*commands().GetCommand (996)).toStdString();
+    const auto jogSpeed = MakeLegalFileName (*commands().GetCommand (Command::setJogSpeed)).toStdString();
     EXPECT_EQ (value ("cmd('" + jogSpeed + "', 7)"), 1);
     EXPECT_EQ (Settings().jogSpeed, 7);
     EXPECT_EQ (value ("cmd('No.Such')"), 0);
-    commands().GetCommand (996)->mdiText = "JSPEED";
+    commands().GetCommand (Command::setJogSpeed)->mdiText = "JSPEED";
     commands().IndexShortcuts();
     EXPECT_EQ (value ("mdi('JSPEED', 8)"), 1);
     EXPECT_EQ (Settings().jogSpeed, 8);
@@ -294,14 +294,14 @@ TEST_F (CommandsTest, ExpressionsRunCommandsAndTheMachine)
     ASSERT_TRUE (Load ("#1=expr[out(2, 1)]\nG4 P0.1\nM30\n"));
     Wait (0.2);
     EXPECT_EQ (machine().GetOutputs(), 0u);
-    ASSERT_TRUE (Until ([] { return Run (350); }));
+    ASSERT_TRUE (Until ([] { return Run (Command::start); }));
     EXPECT_TRUE (Until ([] { return machine().GetOutputs() == 4; }));
     ASSERT_TRUE (UntilIdle());
 
     // A program computes with the place that it has reached, not with the machine's position, which follows later.
     ASSERT_TRUE (Load ("G21 G90 G0 X0 Y0\nG68 X0 Y0 R-90\nG1 Y30 F1500\n#1=expr[seen=tomachine(0,0)]\nG1 Y0\nG69\nM30\n"));
     value ("seen = 0");
-    ASSERT_TRUE (Until ([] { return Run (350); }));
+    ASSERT_TRUE (Until ([] { return Run (Command::start); }));
     ASSERT_TRUE (UntilIdle());
     EXPECT_NEAR (value ("0 + seen"), 30, 1e-6);
 }
@@ -319,11 +319,11 @@ TEST_F (CommandsTest, OverridesStayInTheirRange)
     EXPECT_EQ (s.speedFeedOverride, s.uiSpeedOverrideFeedMax);
     EXPECT_EQ (s.speedSpindleOverride, 1);
 
-    EXPECT_TRUE (Run (388, CommandArgsStruct::WithValue (1)));
+    EXPECT_TRUE (Run (Command::softLimits, CommandArgsStruct::WithValue (1)));
     EXPECT_EQ (s.softLimitsIgnore, 3);
-    EXPECT_TRUE (Run (388));
+    EXPECT_TRUE (Run (Command::softLimits));
     EXPECT_EQ (s.softLimitsIgnore, 0);
-    EXPECT_TRUE (Run (996, CommandArgsStruct::WithValue (0)));
+    EXPECT_TRUE (Run (Command::setJogSpeed, CommandArgsStruct::WithValue (0)));
     EXPECT_EQ (s.jogSpeed, 0.01);
 }
 
@@ -331,7 +331,7 @@ TEST_F (CommandsTest, AClickOnTheSpindleFactorFiresNoLaserThatIsOff)
 {
     constexpr CommandID reset = 378, increase = 379, decrease = 380;
     Settings().spindleSpeedMin = 0.0;
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G21 G91 M3 S0\nG1 X400 F600\nS5000\nX1\nM5")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G21 G91 M3 S0\nG1 X400 F600\nS5000\nX1\nM5")));
     const double start = WorkPosition().X;
     for (const CommandID id : {decrease, increase, reset})
     {
@@ -340,7 +340,7 @@ TEST_F (CommandsTest, AClickOnTheSpindleFactorFiresNoLaserThatIsOff)
         Wait (0.1);
         EXPECT_EQ (machine().GetSpindleSpeed(), 0.0);
     }
-    ASSERT_TRUE (Run (351));
+    ASSERT_TRUE (Run (Command::stop));
     ASSERT_TRUE (UntilIdle());
 }
 
@@ -351,7 +351,7 @@ TEST_F (CommandsTest, ApplyingTheSameSettingsMovesNothing)
     std::copy (std::begin (scaled), std::end (scaled), Settings().programTrans);
     const auto previous = std::make_unique<SettingsStruct> (Settings());
     previous->programTrans[0] = 1;
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G43.1 Z7")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G43.1 Z7")));
     ASSERT_TRUE (UntilIdle());
 
     for (int i = 0; i < 3; ++i)
@@ -367,7 +367,7 @@ TEST_F (CommandsTest, ApplyingTheSameSettingsMovesNothing)
 TEST_F (CommandsTest, ABrokenProgramIsReportedAndGone)
 {
     BoxCloser closer;
-    ASSERT_TRUE (Run (7, CommandArgsStruct::WithText ("G1 X1 F100\nG1 X[1/0]\n")));
+    ASSERT_TRUE (Run (Command::openCode, CommandArgsStruct::WithText ("G1 X1 F100\nG1 X[1/0]\n")));
     ASSERT_TRUE (Until ([&] { return closer.sawBox; }));
     EXPECT_FALSE (Globals().IsProgramLoaded());
     EXPECT_FALSE (Globals().HasProgramLines());
@@ -385,7 +385,7 @@ TEST_F (CommandsTest, ABrokenProgramIsReportedAndGone)
 TEST_F (CommandsTest, AReconnectionEndsTheRun)
 {
     ASSERT_TRUE (Load ("G21 G90\nG1 X500 F1000\nG1 X0\nM30\n"));
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; }));
     EXPECT_TRUE (Run (973));
     ASSERT_TRUE (UntilIdle());
@@ -395,7 +395,8 @@ TEST_F (CommandsTest, AReconnectionEndsTheRun)
 
 TEST_F (CommandsTest, TheCameraIsMeasuredAgainstTheTool)
 {
-    const auto moveTo = [] (const char* code) { return Run (356, CommandArgsStruct::WithText (code)) && UntilIdle(); };
+    const auto moveTo = [] (const char* code)
+    { return Run (Command::startCode, CommandArgsStruct::WithText (code)) && UntilIdle(); };
     ASSERT_TRUE (moveTo ("G0 X5 Y4"));
     EXPECT_TRUE (Run (830));
     ASSERT_TRUE (moveTo ("G0 X2 Y6 Z1"));

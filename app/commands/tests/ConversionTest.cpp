@@ -107,13 +107,13 @@ TEST_F (ConversionTest, ALongImportHoldsNothingUpAndCanBeStopped)
     ASSERT_TRUE (Import (work));
     ASSERT_TRUE (Until ([] { return Globals().IsLocked(); })); // its progress is shown
     EXPECT_FALSE (Import (work));
-    EXPECT_FALSE (Run (7, CommandArgsStruct::WithText ("G0 X1")));
-    EXPECT_FALSE (Run (350));
-    ASSERT_TRUE (Run (349)); // also the emergency stop ends it
+    EXPECT_FALSE (Run (Command::openCode, CommandArgsStruct::WithText ("G0 X1")));
+    EXPECT_FALSE (Run (Command::start));
+    ASSERT_TRUE (Run (Command::emergencyStop)); // also the emergency stop ends it
     EXPECT_TRUE (Until ([&] { return closer.title == "Operation is aborted!"; }));
     EXPECT_TRUE (IsFree());
     EXPECT_FALSE (Globals().HasProgramLines());
-    ASSERT_TRUE (Run (349));
+    ASSERT_TRUE (Run (Command::emergencyStop));
 
     // The end of the application waits for it: it writes into the program.
     std::atomic<bool> ended{false};
@@ -148,7 +148,7 @@ TEST_F (ConversionTest, TheMachineIsNotDisturbedByAnImportThatEnds)
     EXPECT_TRUE (Until ([] { return commands().threadHandler.GetThreadCount() == 0; }));
     const double ended = WorkPosition().X;
     EXPECT_TRUE (Until ([&] { return WorkPosition().X > ended + 0.5; }));
-    ASSERT_TRUE (Run (351));
+    ASSERT_TRUE (Run (Command::stop));
     ASSERT_TRUE (UntilIdle());
     EXPECT_TRUE (IsFree());
     EXPECT_FALSE (Globals().HasProgramLines());

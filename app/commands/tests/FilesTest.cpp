@@ -179,11 +179,11 @@ TEST_F (FilesTest, AnImportThatFailsChangesNothing)
     EXPECT_TRUE (isUntouched());
     {
         ASSERT_TRUE (Until ([] { return Load ("G91\nG1 X100 F600\nM30\n"); })); // once the boxes are closed
-        ASSERT_TRUE (Until ([] { return Run (350); }));
+        ASSERT_TRUE (Until ([] { return Run (Command::start); }));
         ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; }));
         EXPECT_FALSE (import ({{"ToolTable.txt", "T3 D9.0\n"}, {"Settings.settings", settings}}));
         EXPECT_TRUE (isUntouched());
-        ASSERT_TRUE (Run (351));
+        ASSERT_TRUE (Run (Command::stop));
         ASSERT_TRUE (UntilIdle());
     }
 }
@@ -235,12 +235,12 @@ TEST_F (FilesTest, AnImportedProfileCountsAtOnce)
                     {"Expr.txt", "#OnCmd\nheard = 1\n"},
                     {"BtnTop.txt", "cmd: Machine.Start \"Begin\"\n"},
                     {"UserCmd/Polish.gcode", "G0 X1\n"}});
-    EXPECT_EQ (commands().GetCommandIdFromKey (27), 349);
+    EXPECT_EQ (commands().GetCommandIdFromKey (27), Command::emergencyStop);
     const auto buttons = [] { return Globals().mainWindow->GetMainForm().GetLayout().GetToolbar (0).getNumItems(); };
     const int buttonsBefore = buttons();
     ASSERT_TRUE (commands().file_ProfileImport (archive));
     EXPECT_EQ (commands().GetCommandIdFromKey (27), 0);
-    EXPECT_EQ (commands().GetCommandIdFromKey (65), 351);
+    EXPECT_EQ (commands().GetCommandIdFromKey (65), Command::stop);
     EXPECT_EQ (commands().GetCommandIdFromMdi (std::string ("HALT")), 351);
 
     auto& state = Globals().program->state;
@@ -259,7 +259,7 @@ TEST_F (FilesTest, AnImportedProfileCountsAtOnce)
     ASSERT_TRUE (machine().InstallController (std::move (driver)));
     ASSERT_TRUE (Until (
         [] { return Globals().IsUIReady() && commands().IsControllerReady() && Load ("G21 G90\nG53 G1 X100 F600\nM30\n"); }));
-    ASSERT_TRUE (Until ([] { return Run (350); }));
+    ASSERT_TRUE (Until ([] { return Run (Command::start); }));
     ASSERT_TRUE (UntilIdle());
     EXPECT_GT (machine().GetMotorPositionAxis (0), 4.9);
     EXPECT_LT (machine().GetMotorPositionAxis (0), 30);
@@ -271,16 +271,16 @@ TEST_F (FilesTest, OtherSettingsApplyAtOnceButNeverDuringARun)
         "lathe.settings", "<Settings><description>Lathe</description><uiPositionNoOfRows>2</uiPositionNoOfRows>"
                           "<motorLimitPos0>77</motorLimitPos0><gcodeOptionalBlock>1</gcodeOptionalBlock></Settings>"));
     ASSERT_TRUE (Load ("G91\nG1 X3 F300\nM0\nM30\n"));
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 0.5; }));
-    EXPECT_FALSE (Run (6, CommandArgsStruct::WithText (other.getFullPathName().toStdString())));
+    EXPECT_FALSE (Run (Command::openFile, CommandArgsStruct::WithText (other.getFullPathName().toStdString())));
     EXPECT_FALSE (commands().ApplySettingsFile (other, false));
     EXPECT_TRUE (commands().IsControllerRunning());
-    ASSERT_TRUE (Until ([] { return Run (350); })); // at the halt
+    ASSERT_TRUE (Until ([] { return Run (Command::start); })); // at the halt
     ASSERT_TRUE (UntilIdle());
     EXPECT_NEAR (WorkPosition().X, 3, 1e-6);
 
-    ASSERT_TRUE (Run (6, CommandArgsStruct::WithText (other.getFullPathName().toStdString())));
+    ASSERT_TRUE (Run (Command::openFile, CommandArgsStruct::WithText (other.getFullPathName().toStdString())));
     EXPECT_EQ (Globals().mainWindow->getName(), "Lathe");
     EXPECT_EQ (Settings().motionLimitPos[0], 77);
     EXPECT_TRUE (Globals().program->runOptions.runOptionalBlocks);

@@ -10,7 +10,7 @@ TEST_F (RunningApplication, PointsAreCollectedSavedAndLoaded)
     fileDialog = [&] (const FileQuestion&) { return juce::File (answer); };
     auto& points = Globals().program->points;
 
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G21 G90 G0 X3 Y4")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G21 G90 G0 X3 Y4")));
     ASSERT_TRUE (UntilIdle());
     ASSERT_TRUE (Run (addPosition));
     const double first[] = {1, 2, 0}, second[] = {3, 6, 0};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/WindowBeat.h"
@@ -78,7 +79,7 @@ protected:
 
     static bool Load (const juce::String& program)
     {
-        return Run (7, CommandArgsStruct::WithText (program.toStdString())) &&
+        return Run (Command::openCode, CommandArgsStruct::WithText (program.toStdString())) &&
                Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }) && UntilHandled() &&
                UntilPressesCount();
     }

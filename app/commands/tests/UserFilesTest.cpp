@@ -124,7 +124,7 @@ TEST_F (UserFilesTest, AHeldSwitchOfTheLoopStartsNothingAfterAStop)
         ASSERT_TRUE (Until ([] { return engine().CanResume(); }, 5));
         Wait (1.5);
         EXPECT_TRUE (engine().CanResume()) << "a halt";
-        ASSERT_TRUE (Run (351));
+        ASSERT_TRUE (Run (Command::stop));
         Wait (1.5);
         EXPECT_TRUE (engine().IsRunIdle()) << "a stop";
         evaluator.SetVariable ("held", false, 0);
@@ -132,7 +132,7 @@ TEST_F (UserFilesTest, AHeldSwitchOfTheLoopStartsNothingAfterAStop)
         evaluator.SetVariable ("held", false, held);
         EXPECT_TRUE (Until (isRunning)) << "pressed again";
         evaluator.SetVariable ("held", false, 0);
-        ASSERT_TRUE (Run (351));
+        ASSERT_TRUE (Run (Command::stop));
         ASSERT_TRUE (UntilIdle());
     }
     events.Clear();
@@ -158,7 +158,7 @@ TEST_F (UserFilesTest, ALeverOfTheLoopEndsOnlyItsOwnPause)
         ASSERT_TRUE (events.Load (juce::File (folder.write ("Loop.txt", text))));
         ASSERT_TRUE (Load ("G91 F600\nG1 X30\nM0\nG1 X5\n"));
         Wait (0.6);
-        ASSERT_TRUE (Run (350)) << text;
+        ASSERT_TRUE (Run (Command::start)) << text;
         ASSERT_TRUE (Until (isRunning));
         set (1, 0.8);
         EXPECT_TRUE (canResume()) << text;
@@ -171,13 +171,13 @@ TEST_F (UserFilesTest, ALeverOfTheLoopEndsOnlyItsOwnPause)
             EXPECT_TRUE (isRunning()) << "let go at once";
         }
 
-        ASSERT_TRUE (Run (352));
+        ASSERT_TRUE (Run (Command::pauseOrGoOn));
         ASSERT_TRUE (Until (canResume));
         Wait (0.6);
         set (1, 0.6);
         set (0, 0.6);
         EXPECT_TRUE (canResume()) << "the operator's: " << text;
-        ASSERT_TRUE (Run (350));
+        ASSERT_TRUE (Run (Command::start));
 
         ASSERT_TRUE (Until (isRunning));
         ASSERT_TRUE (Until (canResume, 5));
@@ -185,7 +185,7 @@ TEST_F (UserFilesTest, ALeverOfTheLoopEndsOnlyItsOwnPause)
         set (1, 0.6);
         set (0, 0.6);
         EXPECT_TRUE (canResume()) << "a halt: " << text;
-        ASSERT_TRUE (Run (351));
+        ASSERT_TRUE (Run (Command::stop));
         ASSERT_TRUE (UntilIdle());
     }
     events.Clear();
@@ -204,7 +204,7 @@ TEST_F (UserFilesTest, WhatTheLoopStopsStaysSoWhileItsSwitchIsOn)
         events.Clear();
         ASSERT_TRUE (events.Load (juce::File (folder.write ("Loop.txt", "if (open, cmd ('Machine." + command + "'), 0)\n"))));
         ASSERT_TRUE (Load ("G91 F600\nG1 X300\n"));
-        ASSERT_TRUE (Run (350));
+        ASSERT_TRUE (Run (Command::start));
         ASSERT_TRUE (Until (isRunning));
         set (1);
         ASSERT_TRUE (Until ([&] { return ! isRunning(); }, 3));
@@ -221,7 +221,7 @@ TEST_F (UserFilesTest, WhatTheLoopStopsStaysSoWhileItsSwitchIsOn)
         commands().machine_SetEStop (false);
         Wait (0.5);
         EXPECT_EQ (engine().GetAbortState() == RunStateCls::Paused, command == "Pause");
-        Run (351);
+        Run (Command::stop);
         ASSERT_TRUE (UntilIdle());
     }
     events.Clear();
@@ -292,7 +292,7 @@ TEST_F (UserFilesTest, NoRefreshBeginsInsideAnother)
         {
             if (std::exchange (looked, true))
                 return;
-            auto& closeCommand = *commands().GetCommand (3);
+            auto& closeCommand = *commands().GetCommand (Command::closeProgram);
             closeCommand.enabled = true; // nothing is open: the next refresh sees it
             commands().RequestRefresh();
             double result;
@@ -304,7 +304,7 @@ TEST_F (UserFilesTest, NoRefreshBeginsInsideAnother)
     Globals().stateManager->AddUIState (&panel);
     EXPECT_TRUE (Until ([&] { return panel.looked; }));
     EXPECT_FALSE (panel.refreshed);
-    EXPECT_TRUE (Until ([] { return ! commands().GetCommand (3)->enabled; }));
+    EXPECT_TRUE (Until ([] { return ! commands().GetCommand (Command::closeProgram)->enabled; }));
     Globals().stateManager->RemoveUIState (&panel);
 }
 

@@ -88,7 +88,7 @@ TEST_F (DamagedProfileTest, TheApplicationStartsSaysWhatIsWrongAndLosesNothing)
         for (const char* table : {"ToolTable.txt", "CoordinateSystem.txt", "Parameters.txt"})
             if (damage != Emptied || table == names[3]) // the others may be empty
                 EXPECT_NE (log.find (table), std::string::npos) << damage << " " << log;
-        EXPECT_EQ (commands().GetCommandIdFromKey (27), 349) << damage; // the emergency stop
+        EXPECT_EQ (commands().GetCommandIdFromKey (27), Command::emergencyStop) << damage;
         Globals().Shutdown();
 
         for (const auto& name : names)

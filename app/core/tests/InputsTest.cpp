@@ -47,8 +47,8 @@ protected:
 
 TEST_F (InputsTest, WhatIsPressedAlreadyStopsAndStartsNothing)
 {
-    Bind (1, 349);
-    Bind (2, 275);
+    Bind (1, Command::emergencyStop);
+    Bind (2, Command::showPosition);
     const int shown = Settings().displayPosition;
     Connect (3);
     Tick();
@@ -67,8 +67,8 @@ TEST_F (InputsTest, WhatIsPressedAlreadyStopsAndStartsNothing)
 
 TEST_F (InputsTest, AStopWorksBesideOtherPinsAndOpenDialogs)
 {
-    Bind (1, 349);
-    Bind (2, 4); // File/Open
+    Bind (1, Command::emergencyStop);
+    Bind (2, Command::openProgram);
     const auto ask = fileDialog;
     bool asked = false;
     fileDialog = [&] (const FileQuestion&)
@@ -89,7 +89,7 @@ TEST_F (InputsTest, AStopWorksBesideOtherPinsAndOpenDialogs)
 // The operator hits the button for an instant while the windows are busy.
 TEST_F (InputsTest, AnEmergencyStopCountsOnceThoughNoWindowSeesIt)
 {
-    Bind (1, 349);
+    Bind (1, Command::emergencyStop);
     Connect (0);
     Tick();
     Set (1);
@@ -107,10 +107,10 @@ TEST_F (InputsTest, NoInputTakesAStopBack)
 {
     constexpr double untilAButtonReleases = 0.8; // s
     ASSERT_TRUE (Load ("G1 X200 F100\n"));
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 0; }));
-    const std::pair<CommandID, std::function<bool()>> stops[] = {{352, [] { return engine().CanResume(); }},
-                                                                 {349, [] { return machine().IsEStop(); }}};
+    const std::pair<CommandID, std::function<bool()>> stops[] = {{Command::pauseOrGoOn, [] { return engine().CanResume(); }},
+                                                                 {Command::emergencyStop, [] { return machine().IsEStop(); }}};
     for (const auto& [id, holds] : stops)
     {
         Bind (1, id);

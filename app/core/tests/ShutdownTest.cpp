@@ -34,7 +34,7 @@ protected:
 TEST_F (ShutdownTest, ARunningProgramStops)
 {
     ASSERT_TRUE (Load ("G21 G90\nM3 S1000\nG1 X150 F600\nM30\n"));
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; }));
 
     const auto start = Clock::Seconds();
@@ -56,12 +56,13 @@ TEST_F (ShutdownTest, SpindleAndCoolantAreSwitchedOffInAnyCase)
 // A host starts the application again in the same process.
 TEST_F (ShutdownTest, TheNextStartAsksNothing)
 {
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("(dlgname,Depth)\n(dlg,Z,x=10,dec=2,def=1,param=z)\n(dlgshow)\nG0 X1")));
+    ASSERT_TRUE (Run (Command::startCode,
+                      CommandArgsStruct::WithText ("(dlgname,Depth)\n(dlg,Z,x=10,dec=2,def=1,param=z)\n(dlgshow)\nG0 X1")));
     ASSERT_TRUE (Until ([] { return engine().IsBusy(); }));
     Globals().Shutdown();
     Globals().Init();
     EXPECT_TRUE (Until ([] { return commands().IsControllerReady() && Globals().IsUIReady(); }));
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("(msg,Look)")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("(msg,Look)")));
     ASSERT_TRUE (Until ([] { return engine().IsBusy(); }));
     Globals().Shutdown();
     Globals().Init();

@@ -16,7 +16,7 @@ protected:
 
     static bool RunCode (const std::string& code)
     {
-        return Until ([&] { return Run (356, CommandArgsStruct::WithText (code)); }) && UntilIdle();
+        return Until ([&] { return Run (Command::startCode, CommandArgsStruct::WithText (code)); }) && UntilIdle();
     }
 };
 

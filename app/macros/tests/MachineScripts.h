@@ -33,7 +33,10 @@ protected:
         EXPECT_TRUE (Globals().evaluator->Evaluate (statements, value)) << statements;
     }
 
-    static bool RunCode (const std::string& code) { return Run (356, CommandArgsStruct::WithText (code)) && UntilIdle (60); }
+    static bool RunCode (const std::string& code)
+    {
+        return Run (Command::startCode, CommandArgsStruct::WithText (code)) && UntilIdle (60);
+    }
 
     /** To the next question, whose button takes it only after a moment. */
     static bool AnswerOk()

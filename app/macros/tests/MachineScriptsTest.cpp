@@ -49,7 +49,7 @@ TEST_F (MachineScripts, HomeInItsOrder)
     std::copy_n (places, 3, Settings().homeSwPos);
     std::copy_n (moveTo, 3, Settings().homeMoveTo);
 
-    ASSERT_TRUE (Run (790));
+    ASSERT_TRUE (Run (Command::home));
     ASSERT_TRUE (UntilIdle (60));
     const auto position = machine().GetMotorPosition();
     EXPECT_NEAR (position.X, 1, 1e-3) << Log();
@@ -82,7 +82,7 @@ TEST_F (MachineScripts, HomeGoesAsFarAsTheLimitsAllow)
     for (const int type : {1, 2}) // external, internal
     {
         s.motorBacklashType = type;
-        ASSERT_TRUE (Run (790));
+        ASSERT_TRUE (Run (Command::home));
         ASSERT_TRUE (UntilIdle (60));
         EXPECT_NEAR (Get ("_machine_x"), 0.1, 1e-3) << type << Log();
         EXPECT_NEAR (Get ("_machine_y"), 0.1, 1e-3) << type;
@@ -109,11 +109,11 @@ TEST_F (MachineScripts, SquareAGantry)
     for (const bool stopped : {false, true})
     {
         BoxCloser warning;
-        ASSERT_TRUE (Run (816));
+        ASSERT_TRUE (Run (Command::gantrySquare));
         if (stopped)
         {
             ASSERT_TRUE (Until ([&] { return s.motorOutputOrder[3] != 0; }));
-            ASSERT_TRUE (Run (351));
+            ASSERT_TRUE (Run (Command::stop));
         }
         ASSERT_TRUE (UntilIdle (60));
         EXPECT_TRUE (Until ([&] { return std::equal (motors, motors + 9, s.motorOutputOrder); }, 5)) << stopped;
@@ -180,7 +180,7 @@ TEST_F (MachineScripts, MoveToWhatTheOperatorReads)
 
 TEST_F (MachineScripts, UnwindARotaryAxis)
 {
-    ASSERT_TRUE (Run (669, CommandArgsStruct::WithIndex (3, 725)));
+    ASSERT_TRUE (Run (Command::machinePositionToValue, CommandArgsStruct::WithIndex (3, 725)));
     ASSERT_TRUE (UntilIdle());
     EXPECT_NEAR (machine().GetMotorPosition().A, 725, 1e-6);
     EXPECT_FALSE (Run (682, CommandArgsStruct::WithValue (2)));
@@ -224,8 +224,9 @@ TEST_F (MachineScripts, MeasureNoToolBeforeTheSensorHasAPlace)
     PrepareProbe();
     ASSERT_TRUE (RunCode ("G0 X3 Y2 Z4"));
     Set ("_tc_enable = 1; _tc_safeheight_en = 0; _tc_action = 0; _tc_toolmeasure = 2");
-    const std::function<bool()> ways[] = {[] { return Run (641); }, [] { return Run (642); }, [] { return Run (788); },
-                                          [] { return Run (356, CommandArgsStruct::WithText ("T1 M6")); }};
+    const std::function<bool()> ways[] = {[] { return Run (641); }, [] { return Run (642); },
+                                          [] { return Run (Command::measureToolLength); },
+                                          [] { return Run (Command::startCode, CommandArgsStruct::WithText ("T1 M6")); }};
     for (const auto& start : ways)
     {
         ASSERT_TRUE (start());

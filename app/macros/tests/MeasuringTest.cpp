@@ -175,7 +175,7 @@ TEST_F (Measuring, AProgramFollowsTheSurface)
     ASSERT_TRUE (RunCode (GetDefaultCommandScript (*commands().GetCommand (815)).replace ("(dlgshow)", answers).toStdString()));
     ASSERT_EQ (Globals().program->points.GetCount(), 4 * 3) << Log();
 
-    ASSERT_TRUE (Until ([] { return Run (340); }));
+    ASSERT_TRUE (Until ([] { return Run (Command::warpProgram); }));
     auto* window = dynamic_cast<MyDocumentWindow*> (juce::Component::getCurrentlyModalComponent());
     auto* dialog = dynamic_cast<Comp_Warp*> (dynamic_cast<Form_Comp*> (window->getContentComponent())->GetComponent());
     BoxCloser operatorReads;
@@ -215,7 +215,7 @@ TEST_F (Measuring, CalibratesAnEccentricProbe)
         const double side = boxes == 1 ? -1 : 1;
         return std::hypot (tip.X - 0.5 + side * 0.2, tip.Y + side * -0.1) > 3;
     };
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G65 P108 D8\n")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G65 P108 D8\n")));
     for (; boxes < 2; ++boxes)
     {
         ASSERT_TRUE (AnswerOk()) << Log();

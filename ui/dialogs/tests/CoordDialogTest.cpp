@@ -79,7 +79,7 @@ TEST_F (CoordDialogTest, SetsWhatIsTicked)
 
 TEST_F (CoordDialogTest, CopiesPlacesOfTheProgram)
 {
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G10 L2 P1 X200")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G10 L2 P1 X200")));
     ASSERT_TRUE (UntilIdle());
     ASSERT_TRUE (Load ("G21 G90 F500\nG0 X0 Y0 Z0\nG1 X10\nG1 X0 Y20\nM2"));
     Globals().listing->SelectRow (2);
@@ -104,7 +104,7 @@ TEST_F (CoordDialogTest, CopiesPlacesOfTheProgram)
 
     // Also when the path is drawn without the tool in use
     Settings().ui3DToolOff = 1;
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G43.1 Z50")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G43.1 Z50")));
     ASSERT_TRUE (UntilIdle());
     ASSERT_TRUE (Load ("G21 G90 F500\nG0 X0 Y0 Z5\nG1 Z-2\nG1 X10\nM2"));
     for (const auto& [command, z] : {std::pair<CommandID, double> (645, -2), {668, 48}})

@@ -23,7 +23,7 @@ protected:
     // In the middle of the dialog's life, as a program does it.
     static void SetByProgram (const char* code)
     {
-        ASSERT_TRUE (Until ([code] { return Run (356, CommandArgsStruct::WithText (code)); }));
+        ASSERT_TRUE (Until ([code] { return Run (Command::startCode, CommandArgsStruct::WithText (code)); }));
         ASSERT_TRUE (UntilIdle());
     }
 
@@ -32,23 +32,23 @@ protected:
 
 TEST_F (TransformDialogsTest, AMatrixIsTriedKeptAndTakenBack)
 {
-    Answer<Comp_Trans> (332, [] (auto& d) { d.elements[9].SetValue (5); });
+    Answer<Comp_Trans> (Command::transformProgram, [] (auto& d) { d.elements[9].SetValue (5); });
     ExpectAt (15, 0, 0, "shifted");
 
     // A field that nobody has touched keeps all of its digits.
     state().transform.Rotate (0, 0, 30);
     const auto rotated = state().transform;
-    Answer<Comp_Trans> (332, [] (auto&) {});
+    Answer<Comp_Trans> (Command::transformProgram, [] (auto&) {});
     EXPECT_TRUE (state().transform.IsEqual (rotated));
 
-    auto* dialog = Open<Comp_Trans> (332);
+    auto* dialog = Open<Comp_Trans> (Command::transformProgram);
     Press (dialog, dialog->clearButton);
     ExpectAt (10, 0, 0, "cleared");
     Close (dialog, dialog->cancelButton);
     EXPECT_TRUE (state().transform.IsEqual (rotated));
 
     BoxCloser operatorCloses;
-    dialog = Open<Comp_Trans> (332);
+    dialog = Open<Comp_Trans> (Command::transformProgram);
     dialog->elements[8].SetValue (0);
     Close (dialog, dialog->okButton);
     EXPECT_TRUE (Until ([&] { return operatorCloses.sawBox; })) << "a flat program";
@@ -57,17 +57,17 @@ TEST_F (TransformDialogsTest, AMatrixIsTriedKeptAndTakenBack)
 
 TEST_F (TransformDialogsTest, WhatAProgramSetsIsItsOwn)
 {
-    auto* dialog = Open<Comp_Trans> (332);
+    auto* dialog = Open<Comp_Trans> (Command::transformProgram);
     SetByProgram ("G10 L3 X2 Y0 Z0 A0 B2 C0 I10 J0 K0");
     Close (dialog, dialog->cancelButton);
     ExpectAt (30, 0, 0, "the program's, after Cancel");
-    dialog = Open<Comp_Trans> (332);
+    dialog = Open<Comp_Trans> (Command::transformProgram);
     SetByProgram ("G10 L3 X1 Y0 Z0 A0 B1 C0 I0 J3 K0");
     Close (dialog, dialog->okButton);
     ExpectAt (10, 3, 0, "the program's, after OK of untouched fields");
 
     // A preview stays while something runs; Undo takes it back later.
-    dialog = Open<Comp_Trans> (332);
+    dialog = Open<Comp_Trans> (Command::transformProgram);
     dialog->elements[9].SetValue (100);
     Press (dialog, dialog->redrawButton);
     ASSERT_TRUE (Until ([] { return Globals().IsUIReady(); }));
@@ -82,7 +82,7 @@ TEST_F (TransformDialogsTest, WhatAProgramSetsIsItsOwn)
 
 TEST_F (TransformDialogsTest, TheMatrixTravelsAsAProgramLine)
 {
-    auto* dialog = Open<Comp_Trans> (332);
+    auto* dialog = Open<Comp_Trans> (Command::transformProgram);
     dialog->Copy();
     EXPECT_EQ (juce::SystemClipboard::getTextFromClipboard(),
                "G10 L3 X1.0000 Y0.0000 Z0.0000 A0.0000 B1.0000 C0.0000 U0.0000 V0.0000 W1.0000 I0.0000 J0.0000 K0.0000");
@@ -109,7 +109,7 @@ TEST_F (TransformDialogsTest, PointsMoveTheProgramOntoThePart)
 {
     state().workOffset.X = 200.0;
     const auto fit = [] (std::vector<PointPairStruct> pairs)
-    { Answer<Comp_Points> (337, [&] (auto& d) { d.pairs = std::move (pairs); }); };
+    { Answer<Comp_Points> (Command::fitProgram, [&] (auto& d) { d.pairs = std::move (pairs); }); };
 
     fit ({{0, 0, 200, 0}, {100, 0, 300, 0}, {0, 100, 200, 100}});
     ExpectAt (210, 0, 0, "the part lies right");
@@ -124,7 +124,7 @@ TEST_F (TransformDialogsTest, PointsMoveTheProgramOntoThePart)
          {std::vector<PointPairStruct>{{0, 0, 1, 1}, {5, 5, 6, 6}}, {{0.1, 0.3, 1, 1}, {0.2, 0.6, 2, 2}, {1000.3, 3000.9, 3, 3}}})
     {
         operatorCloses.sawBox = false;
-        const juce::Component::SafePointer<Comp_Points> dialog (Open<Comp_Points> (337));
+        const juce::Component::SafePointer<Comp_Points> dialog (Open<Comp_Points> (Command::fitProgram));
         dialog->pairs = useless;
         Click (*dialog, dialog->okButton);
         EXPECT_TRUE (Until ([&] { return operatorCloses.sawBox; }));
@@ -145,7 +145,7 @@ TEST_F (TransformDialogsTest, PairsComeFromMachineFileAndKeyboard)
     state().workOffset.X = 50.8;
     Settings().units = 1;
     SetByProgram ("G21 G90 G53 G0 X76.2 Y5");
-    auto* dialog = Open<Comp_Points> (337);
+    auto* dialog = Open<Comp_Points> (Command::fitProgram);
     for (auto* side : {&dialog->source, &dialog->destination})
         side->place.SetSelectedId (30);
     Press (dialog, dialog->addButton);
@@ -203,7 +203,7 @@ TEST_F (TransformDialogsTest, PairsComeFromMachineFileAndKeyboard)
 TEST_F (TransformDialogsTest, TheToolFollowsAMeasuredSurface)
 {
     Settings().units = 1;
-    auto* dialog = Open<Comp_Warp> (340);
+    auto* dialog = Open<Comp_Warp> (Command::warpProgram);
     ASSERT_NE (dialog, nullptr);
     EXPECT_FALSE (Globals().IsUIReady()) << "all else waits";
     BoxCloser operatorCloses;
@@ -253,33 +253,34 @@ TEST_F (TransformDialogsTest, AChangedOffsetChangesTheWorkPosition)
     {
         const char* what;
         std::function<void()> change;
-    } cases[] = {{"tool offset off", command (772)},
-                 {"tool offset on", command (772)},
-                 {"system 2", command (730)},
-                 {"system to zero", command (738)},
-                 {"tool offset to zero", command (773)},
-                 {"tool offset of the table", command (789)},
-                 {"shift", [] { Answer<Comp_Shift> (333, [] (auto& d) { d.shift[0].SetValue (5); }); }},
-                 {"work position to zero", command (691)},
-                 {"matrix off", [] { Answer<Comp_Trans> (332, [] (auto& d) { Press (&d, d.switchButton); }); }},
-                 {"matrix on", [] { Answer<Comp_Trans> (332, [] (auto& d) { Press (&d, d.switchButton); }); }},
-                 {"matrix", [] { Answer<Comp_Trans> (332, [] (auto& d) { d.elements[9].SetValue (7); }); }},
-                 {"no transformation", command (338)},
-                 {"undo", command (339)},
-                 {"surface",
-                  []
-                  {
-                      auto* dialog = Open<Comp_Warp> (340);
-                      Press (dialog, dialog->switchButton);
-                      Close (dialog, dialog->cancelButton);
-                  }},
-                 {"settings", []
-                  {
-                      const auto before = std::make_unique<SettingsStruct> (Settings());
-                      Settings().programTrans[9] = 3;
-                      commands().SetMainSettings (before.get());
-                      ASSERT_TRUE (Until ([] { return commands().IsControllerReady(); }));
-                  }}};
+    } cases[] = {
+        {"tool offset off", command (Command::toolOffset)},
+        {"tool offset on", command (Command::toolOffset)},
+        {"system 2", command (730)},
+        {"system to zero", command (738)},
+        {"tool offset to zero", command (773)},
+        {"tool offset of the table", command (789)},
+        {"shift", [] { Answer<Comp_Shift> (Command::shiftProgram, [] (auto& d) { d.shift[0].SetValue (5); }); }},
+        {"work position to zero", command (691)},
+        {"matrix off", [] { Answer<Comp_Trans> (Command::transformProgram, [] (auto& d) { Press (&d, d.switchButton); }); }},
+        {"matrix on", [] { Answer<Comp_Trans> (Command::transformProgram, [] (auto& d) { Press (&d, d.switchButton); }); }},
+        {"matrix", [] { Answer<Comp_Trans> (Command::transformProgram, [] (auto& d) { d.elements[9].SetValue (7); }); }},
+        {"no transformation", command (338)},
+        {"undo", command (339)},
+        {"surface",
+         []
+         {
+             auto* dialog = Open<Comp_Warp> (Command::warpProgram);
+             Press (dialog, dialog->switchButton);
+             Close (dialog, dialog->cancelButton);
+         }},
+        {"settings", []
+         {
+             const auto before = std::make_unique<SettingsStruct> (Settings());
+             Settings().programTrans[9] = 3;
+             commands().SetMainSettings (before.get());
+             ASSERT_TRUE (Until ([] { return commands().IsControllerReady(); }));
+         }}};
     for (const auto& [what, change] : cases)
     {
         const POSITION before = state().workPosition;

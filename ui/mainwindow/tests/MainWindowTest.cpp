@@ -168,10 +168,10 @@ TEST_F (MainWindowTest, AFileIsOpenedStartedAndFollowedToItsEnd)
     file.replaceWithText ("G0 X0 Y0\nG1 X3 F300\nG1 Y3\n(corner)\nG1 X5\n");
     window().GetMainForm().filesDropped ({file.getFullPathName()}, 0, 0);
     ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }));
-    ASSERT_TRUE (
-        Until ([] { return ButtonOf (350)->isEnabled() && Settings().mem > 0; })); // the window has looked at the computer
+    // The window has looked at the computer.
+    ASSERT_TRUE (Until ([] { return ButtonOf (Command::start)->isEnabled() && Settings().mem > 0; }));
 
-    ButtonOf (350)->triggerClick();
+    ButtonOf (Command::start)->triggerClick();
     std::vector<int> followed;
     ASSERT_TRUE (Until (
         [&]
@@ -190,22 +190,22 @@ TEST_F (MainWindowTest, AFileIsOpenedStartedAndFollowedToItsEnd)
 TEST_F (MainWindowTest, StopButtonsWorkAtOnceAfterNewSettings)
 {
     ASSERT_TRUE (Load ("G1 X200 F100\n"));
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
     Globals().SetLock (true);
     window().UpdateSettings();
-    for (const CommandID id : {349, 351})
+    for (const CommandID id : {Command::emergencyStop, Command::stop})
     {
         EXPECT_TRUE (ButtonOf (id)->isEnabled()) << id;
         const auto place = window().getLocalPoint (ButtonOf (id), ButtonOf (id)->getLocalBounds().getCentre());
         EXPECT_TRUE (isStopButton (window().getComponentAt (place))) << id;
     }
     Globals().SetLock (false);
-    EXPECT_TRUE (isStopButton (ButtonOf (352)));
-    ASSERT_TRUE (Run (352));
+    EXPECT_TRUE (isStopButton (ButtonOf (Command::pauseOrGoOn)));
+    ASSERT_TRUE (Run (Command::pauseOrGoOn));
     ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
-    EXPECT_FALSE (isStopButton (ButtonOf (352))) << "it would go on";
-    ASSERT_TRUE (Run (351));
+    EXPECT_FALSE (isStopButton (ButtonOf (Command::pauseOrGoOn))) << "it would go on";
+    ASSERT_TRUE (Run (Command::stop));
     EXPECT_TRUE (UntilIdle());
 }
 
@@ -217,7 +217,7 @@ TEST_F (MainWindowTest, StopButtonsWorkBesideAFileDialog)
                                  {
                                      auto* box = juce::Component::getCurrentlyModalComponent();
                                      open = box != nullptr;
-                                     for (const CommandID id : {349, 350, 351})
+                                     for (const CommandID id : {Command::emergencyStop, Command::start, Command::stop})
                                          blocked = 2 * blocked + ButtonOf (id)->isCurrentlyBlockedByAnotherModalComponent();
                                      if (box != nullptr)
                                          box->exitModalState (0);
@@ -417,8 +417,8 @@ TEST_F (MainWindowTest, AMessageThatAStopKeyClosesLetsNothingGoOn)
 TEST_F (MainWindowTest, PressesThatAreMadeWhileTheWindowsHangStartNothing)
 {
     ASSERT_TRUE (Load ("G91\nG1 X1 F600\n"));
-    ASSERT_TRUE (Until ([] { return ButtonOf (350)->isEnabled(); }));
-    const auto place = ButtonOf (350)->getScreenBounds().getCentre();
+    ASSERT_TRUE (Until ([] { return ButtonOf (Command::start)->isEnabled(); }));
+    const auto place = ButtonOf (Command::start)->getScreenBounds().getCentre();
     const auto click = "mousemove " + std::to_string (place.x) + " " + std::to_string (place.y) + " click 1";
     for (int i = 0; i < 3; ++i)
     {
@@ -567,7 +567,7 @@ TEST_F (MainWindowTest, TheStopKeyReachesAMovingMachineFromEachWindow)
     for (const auto& [name, open, isSeen] : windows)
     {
         SCOPED_TRACE (name);
-        ASSERT_TRUE (Run (350));
+        ASSERT_TRUE (Run (Command::start));
         ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
         const int before = desktop.getNumComponents();
         open();
@@ -578,7 +578,7 @@ TEST_F (MainWindowTest, TheStopKeyReachesAMovingMachineFromEachWindow)
             juce::Component::unfocusAllComponents();
         }
         const juce::Component::SafePointer<juce::Component> opened (desktop.getComponent (desktop.getNumComponents() - 1));
-        opened->getPeer()->handleKeyPress (KeyOf (349));
+        opened->getPeer()->handleKeyPress (KeyOf (Command::emergencyStop));
         EXPECT_TRUE (Until ([] { return engine().GetAbortState() >= RunStateCls::EStopRequested; }, 5));
         EXPECT_NE (opened, nullptr) << "the key was the machine's alone";
         juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
@@ -623,10 +623,10 @@ TEST_F (MainWindowTest, AKeyThatWasHeldElsewhereJogsNothing)
 TEST_F (MainWindowTest, ButtonsFollowWhatAProgramSwitches)
 {
     ASSERT_TRUE (Load ("M3 S1000 M8\nG4 P600\n"));
-    ASSERT_TRUE (Run (350));
-    for (const CommandID id : {395, 396})
+    ASSERT_TRUE (Run (Command::start));
+    for (const CommandID id : {Command::flood, Command::spindle})
         EXPECT_TRUE (Until ([id] { return ButtonOf (id)->getToggleState(); })) << id;
-    ASSERT_TRUE (Run (351));
+    ASSERT_TRUE (Run (Command::stop));
     EXPECT_TRUE (UntilIdle());
 }
 
@@ -726,7 +726,8 @@ TEST_F (StopKeys, APauseHoldsHoweverOftenItIsPressed)
         Wait (0.3);
         EXPECT_TRUE (engine().CanResume()) << i;
     }
-    about->getPeer()->handleKeyPress (KeyOf (349)); // nor is Escape meant for a window that only shows something
+    // Nor is Escape meant for a window that only shows something.
+    about->getPeer()->handleKeyPress (KeyOf (Command::emergencyStop));
     EXPECT_TRUE (Until ([] { return engine().GetAbortState() >= RunStateCls::EStopRequested; }, 5));
     delete about.getComponent();
 }
@@ -738,7 +739,7 @@ TEST_F (StopKeys, AStopKeyKeepsItsMeaningInADialogWhileTheMachineStands)
     ASSERT_TRUE (Run (shift));
     const juce::Component::SafePointer<juce::Component> dialog (MyDocumentWindow::FindInTheWay (shift));
     ASSERT_NE (dialog, nullptr);
-    dialog->getPeer()->handleKeyPress (KeyOf (349));
+    dialog->getPeer()->handleKeyPress (KeyOf (Command::emergencyStop));
     EXPECT_TRUE (Until ([&] { return dialog == nullptr; }));
     EXPECT_EQ (engine().GetAbortState(), RunStateCls::AbortNone);
 }
@@ -789,7 +790,7 @@ TEST_F (StopKeys, BackspaceInATextPausesAMovingProgramButResumesNone)
     ASSERT_TRUE (Type ("key BackSpace"));
     Wait (0.2);
     EXPECT_TRUE (engine().CanResume()) << "it is a correction again";
-    EXPECT_TRUE (Run (351) && UntilIdle());
+    EXPECT_TRUE (Run (Command::stop) && UntilIdle());
 }
 
 TEST_F (StopKeys, ABoxGivesTheKeysBackToTheTextThatItHasCutOff)
@@ -1007,7 +1008,8 @@ TEST_F (StopKeys, AButtonActsEarlyOnlyToStop)
         for (const int mouseButton : {0, int (juce::ModifierKeys::leftButtonModifier), 0})
             turn (button, mouseButton);
     };
-    auto &emergency = *ButtonOf (349), &stop = *ButtonOf (351), &pause = *ButtonOf (352);
+    auto &emergency = *ButtonOf (Command::emergencyStop), &stop = *ButtonOf (Command::stop),
+         &pause = *ButtonOf (Command::pauseOrGoOn);
     emergency.SetValueText ("0");
     emergency.SetEnableExpr ("0");
     emergency.UpdateState();
@@ -1018,7 +1020,7 @@ TEST_F (StopKeys, AButtonActsEarlyOnlyToStop)
     ASSERT_TRUE (Until ([] { return engine().IsReadyForCommand() && Globals().IsUIReady(); }));
 
     ASSERT_TRUE (Load ("G1 X200 F300\n"));
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 0; }));
     pause.setEnabled (false);
     click (pause);
@@ -1066,7 +1068,7 @@ TEST_F (OddKeys, TheNumberPadAndCapsLockJogAndStop)
     }
 
     ASSERT_TRUE (Load ("G1 X200 F300\n"));
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
     Wait (0.5);
     ASSERT_TRUE (Type ("keydown shift key s keyup shift"));
@@ -1127,9 +1129,9 @@ TEST_F (StopKeys, EveryPressCountsWhileTheMachineMoves)
 {
     auto& keys = window().GetKeyHandler();
     const auto press = [&] (CommandID id) { keys.keyPressed (KeyOf (id), &window()); };
-    press (351);
-    press (349);
-    press (349); // before the first was carried out
+    press (Command::stop);
+    press (Command::emergencyStop);
+    press (Command::emergencyStop); // before the first was carried out
     UntilHandled();
     EXPECT_GE (engine().GetAbortState(), RunStateCls::EStopRequested);
     ASSERT_TRUE (Load ("G1 X200 F3000\n"));
@@ -1137,17 +1139,17 @@ TEST_F (StopKeys, EveryPressCountsWhileTheMachineMoves)
     const auto released = [&] // not where the computer was held up since
     {
         Wait (0.8);
-        press (349);
-        press (349); // a held key repeats itself
+        press (Command::emergencyStop);
+        press (Command::emergencyStop); // a held key repeats itself
         return Until (isReleased, 2);
     };
     EXPECT_TRUE (Until (released)) << "a fresh press releases it";
-    press (349);
+    press (Command::emergencyStop);
     UntilHandled();
     EXPECT_EQ (engine().GetAbortState(), RunStateCls::AbortNone) << "the key is still held";
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; })); // so that it still brakes at the second press
-    for (const CommandID id : {351, 349, 349})
+    for (const CommandID id : {Command::stop, Command::emergencyStop, Command::emergencyStop})
         press (id);
     UntilHandled();
     EXPECT_GE (engine().GetAbortState(), RunStateCls::EStopRequested);
@@ -1171,7 +1173,7 @@ protected:
     {
         for (int i = 0; i < Globals().language.GetLanguageCount(); ++i)
             if (Globals().language.GetLanguage (i)->name == name)
-                EXPECT_TRUE (Run (228 + i));
+                EXPECT_TRUE (Run (Command::firstLanguage + i));
     }
 
     const juce::File file = juce::File::getSpecialLocation (juce::File::currentExecutableFile)
@@ -1186,8 +1188,8 @@ TEST_F (LanguageSwitch, ChangesMenusButtonsAndTabs)
     {
         Choose (other ? file.getFileName() : juce::String ("English"));
         EXPECT_EQ (MenuModel().getMenuBarNames()[0], other ? "Datei" : "File");
-        EXPECT_EQ (commands().GetCommand (790)->displayName, other ? "Referenzfahrt" : "Home");
-        EXPECT_EQ (ButtonOf (350)->getTooltip(), other ? "Los" : "Start");
+        EXPECT_EQ (commands().GetCommand (Command::home)->displayName, other ? "Referenzfahrt" : "Home");
+        EXPECT_EQ (ButtonOf (Command::start)->getTooltip(), other ? "Los" : "Start");
         EXPECT_EQ (tabs.getTabNames()[1], other ? "Maschine" : "Machine");
         EXPECT_TRUE (window().GetMainForm().GetLayout().GetLeft().states.getTabNames().contains (other ? "Anschluss" : "IO"));
         EXPECT_EQ (juce::String (Settings().lang), other ? file.getFileName() : juce::String());

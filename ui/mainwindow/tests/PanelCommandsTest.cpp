@@ -23,11 +23,11 @@ TEST_F (PanelCommandsTest, TabsAndAxesOfThePositions)
 
     EXPECT_TRUE (Run (940));
     const bool second = tabs.GetCurrentPanels()->GetShowSecondValue();
-    EXPECT_TRUE (Run (944));
+    EXPECT_TRUE (Run (Command::showDoubleValue));
     EXPECT_NE (tabs.GetCurrentPanels()->GetShowSecondValue(), second);
 
     Settings().uiPositionWorkBtnMode = 1;
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G0 X1 Y2")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G0 X1 Y2")));
     ASSERT_TRUE (UntilIdle());
     EXPECT_TRUE (Run (948)); // Y: here is zero
     ASSERT_TRUE (UntilIdle());
@@ -37,7 +37,7 @@ TEST_F (PanelCommandsTest, TabsAndAxesOfThePositions)
 
 TEST_F (PanelCommandsTest, TheOperatorsOwnPosition)
 {
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G0 X3")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G0 X3")));
     ASSERT_TRUE (UntilIdle());
     const double none = std::nan ("");
     const struct

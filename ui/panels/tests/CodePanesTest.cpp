@@ -131,9 +131,9 @@ TEST_F (CodePanesTest, LeavingAsksAfterTheStop)
     for (auto* document : {&Find<Comp_Edit>()->GetDocument(), &Find<Comp_Script>()->GetDocument()})
     {
         document->replaceAllContent ("typed");
-        ASSERT_TRUE (Run (350));
+        ASSERT_TRUE (Run (Command::start));
         ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
-        commands().ExecutePressed (261);
+        commands().ExecutePressed (Command::exitProgram);
         EXPECT_TRUE (engine().IsRunIdle());
         ASSERT_TRUE (IsBoxOpen());
         CloseBox (0);

@@ -56,7 +56,7 @@ TEST_F (LeftColumnTest, APositionIsTyped)
     {
         Settings().enableExprEval = c.expressions;
         Settings().units = c.inches;
-        ASSERT_TRUE (Run (693, CommandArgsStruct::WithIndex (0, 10)));
+        ASSERT_TRUE (Run (Command::workToValue, CommandArgsStruct::WithIndex (0, 10)));
         ASSERT_TRUE (UntilIdle());
         ASSERT_TRUE (Until ([&] { return std::abs (displayUnitsToMm (Row (0).GetValue()) - 10) < 1e-9; }));
         Row (0).EditValue (693);
@@ -80,7 +80,7 @@ TEST_F (LeftColumnTest, WhatIsTypedOverAPositionCountsAsAWhole)
                           Case{false, "720/2", 10}, Case{false, ",5", 0.5}})
     {
         Settings().enableExprEval = c.expressions;
-        ASSERT_TRUE (Run (693, CommandArgsStruct::WithIndex (0, 10)));
+        ASSERT_TRUE (Run (Command::workToValue, CommandArgsStruct::WithIndex (0, 10)));
         ASSERT_TRUE (UntilIdle());
         ASSERT_TRUE (Until ([] { return std::abs (Row (0).GetValue() - 10) < 1e-9; }));
         Row (0).EditValue (693);

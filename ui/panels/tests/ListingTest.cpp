@@ -80,10 +80,10 @@ TEST_F (ListingTest, SelectionSliderAndPositionGoTogether)
     listing().SelectRowNoSimUpdate (1); // as a run does: its position isn't known
     EXPECT_FALSE (listing().GetSelectedPosition().IsValid());
     EXPECT_EQ (Parameter ("_selected_gcode"), 0);
-    EXPECT_FALSE (Run (661));
+    EXPECT_FALSE (Run (Command::moveToLine));
     listing().SelectRow (1);
     EXPECT_NEAR (listing().GetSelectedPosition().X, 10, 1e-4);
-    ASSERT_TRUE (Run (661));
+    ASSERT_TRUE (Run (Command::moveToLine));
     ASSERT_TRUE (UntilIdle());
     EXPECT_NEAR (WorkPosition().X, 10, 0.01);
 }
@@ -102,23 +102,23 @@ TEST_F (ListingTest, TheMachineGoesWhereARunWouldStandAfterTheLine)
 {
     Settings().ui3DToolOff = 1;
     Globals().program->state.toolTable.Add (1)->offset.Z = 20;
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G53 G0 Z3")) && UntilIdle());
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G53 G0 Z3")) && UntilIdle());
     ASSERT_TRUE (Load ("G0 X5 Y4\nG43 H1\nG0 Z1\n"));
 
     listing().SelectRow (0);
-    ASSERT_TRUE (Run (661) && UntilIdle()); // Z has no place yet
+    ASSERT_TRUE (Run (Command::moveToLine) && UntilIdle()); // Z has no place yet
     EXPECT_TRUE (machine().GetMotorPosition().GetXYZ().IsEqualTol ({5, 4, 3}, 0.01));
     listing().SelectRow (2);
-    ASSERT_TRUE (Run (661) && UntilIdle());
+    ASSERT_TRUE (Run (Command::moveToLine) && UntilIdle());
     EXPECT_NEAR (machine().GetMotorPosition().Z, 21, 0.01);
 
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G10 L20 P1 X0")) && UntilIdle());
-    EXPECT_FALSE (Run (661)); // the drawn path lies elsewhere now
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G10 L20 P1 X0")) && UntilIdle());
+    EXPECT_FALSE (Run (Command::moveToLine)); // the drawn path lies elsewhere now
     EXPECT_EQ (Parameter ("_selected_gcode"), 0);
     Run (304); // Redraw
     ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded(); }) && UntilHandled());
     listing().SelectRow (0);
-    ASSERT_TRUE (Run (661) && UntilIdle());
+    ASSERT_TRUE (Run (Command::moveToLine) && UntilIdle());
     EXPECT_NEAR (machine().GetMotorPosition().X, 10, 0.01);
 }
 

@@ -93,7 +93,7 @@ TEST_F (MDITest, TheHistoryComesBack)
     Settings().uiGCodeMDIHistoryCnt = 2;
     for (const char* text : {"G0 X1", "G0 X2", "G0 X3", "G0 X2", "G0 X1"}) // the last but one is known
         line().AddToHistory (text, 0);
-    line().AddToHistory ("//" + commands().GetCommand (264)->displayName, 264);
+    line().AddToHistory ("//" + commands().GetCommand (Command::topView)->displayName, Command::topView);
     line().AddToHistory ("//Another name", 265);
     const auto texts = History();
     EXPECT_EQ (texts.joinIntoString (";"), "//Another name;//Top View;G0 X1;G0 X3;G0 X2;G0 X1");

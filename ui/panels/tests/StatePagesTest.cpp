@@ -134,7 +134,7 @@ TEST_F (StatePagesTest, AFileDefinesRows)
     EXPECT_GE (lamps[0]->getY(), values[2]->getBottom() + 15);
 
     ASSERT_TRUE (Load ("M62 P1 Q1\nM3 S1000\n"));
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Run (Command::start));
     ASSERT_TRUE (UntilIdle());
     Wait (0.3);
     EXPECT_EQ (values[1]->GetValue(), 3);

@@ -259,7 +259,7 @@ TEST_F (SettingsWindowTest, WhatIsSetOnAnyPageIsKept)
 TEST_F (SettingsWindowTest, NothingMovesWhileTheWindowIsOpenAndCancelChangesNothing)
 {
     EXPECT_FALSE (Globals().IsUIReady());
-    EXPECT_FALSE (Run (350)); // Start
+    EXPECT_FALSE (Run (Command::start));
     SelectPage ("Set/Motors:Speed");
     const int page = Settings().settingsPageNumber;
     const auto before = std::make_unique<SettingsStruct> (Settings());

@@ -104,7 +104,7 @@ TEST_F (ToolTableDialogTest, OKTakesWhatWasTypedAndTheToolInHandFollows)
     for (const auto& each : cases)
     {
         Table().Find (2)->offset.Z = 10;
-        ASSERT_TRUE (Run (356, CommandArgsStruct::WithText (each.code)));
+        ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText (each.code)));
         ASSERT_TRUE (UntilIdle());
         const double work = state.workPosition.Z + (state.toolOffsetOn ? state.toolOffset.Z : 0);
 
