@@ -83,6 +83,6 @@ protected:
     Interpreter::InterpServices& services;
     Interpreter::LineListCls& lines;
     Interpreter::ErrorListCls& errors; // tells the operator why the import has failed
-    const int units;             // of the program: 0 mm, 1 inches
-    const double curveTolerance; // mm
+    const int units;                   // of the program: 0 mm, 1 inches
+    const double curveTolerance;       // mm
 };

@@ -384,7 +384,7 @@ public:
 private:
     std::atomic<double> lastStop{-1e9}; // s; last press of a stop
     double lastStart = -1e9;            // s; last press of Start
-    bool updatingFirmware = false;       // the program must not end now
+    bool updatingFirmware = false;      // the program must not end now
     std::mutex pauseLock;
     std::string pausedBy; // name of the JogText that made the pause; empty: something else did
 

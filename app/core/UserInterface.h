@@ -36,8 +36,8 @@ public:
 
     // The keyboard
     virtual void TakeFocus() {}
-    virtual void PressKey (const juce::KeyPress&) {}    // what it means in the main window
-    virtual void WindowOpens (juce::Component&) {} // a box or menu: a key must be able to stop the machine there, too
+    virtual void PressKey (const juce::KeyPress&) {} // what it means in the main window
+    virtual void WindowOpens (juce::Component&) {}   // a box or menu: a key must be able to stop the machine there, too
 
     virtual void UpdateTexts() {} // another language
     virtual void ControllerChanged() {}

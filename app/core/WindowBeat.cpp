@@ -33,8 +33,8 @@ bool WindowBeat::IsLate()
     return isCatchingUp || isHeldUp();
 }
 
-// The first tick after a hold-up may come before the presses that have waited. By the next one they have been handled, but for the
-// messages that they have sent.
+// The first tick after a hold-up may come before the presses that have waited. By the next one they have been handled, but for
+// the messages that they have sent.
 void WindowBeat::timerCallback()
 {
     if (isHeldUp())

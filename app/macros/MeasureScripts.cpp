@@ -139,11 +139,10 @@ juce::String measureScript (CommandID id)
                             image ("MeasureHole", 75) + label ("Calibration ring size") + size ("Size", "5", "30, 1", "size"),
                             "G65 P108 D#<size>\n");
         case 804:
-            return measure ("Measure Edge Find",
-                            startPosition + image ("MeasureAxis", 0) + edges + size ("Distance", "2", "10, 0.5", "dist"),
-                            selectEdge +
-                                "G65 P131 H#<axis> E-#<dir> D#<dist>\nG65 P130 H#<axis> E#<dir>\n(print,|!Measure Edge Find)\n" +
-                                reporting + "G65 P102 H#<axis>\n" + offsetLines);
+            return measure (
+                "Measure Edge Find", startPosition + image ("MeasureAxis", 0) + edges + size ("Distance", "2", "10, 0.5", "dist"),
+                selectEdge + "G65 P131 H#<axis> E-#<dir> D#<dist>\nG65 P130 H#<axis> E#<dir>\n(print,|!Measure Edge Find)\n" +
+                    reporting + "G65 P102 H#<axis>\n" + offsetLines);
         case 805:
             return measure ("Measure Edge Position", startPosition + image ("MeasureAxis", 0) + edges,
                             selectEdge + "G65 P130 H#<axis> E#<dir>\n(print,|!Measure Edge Position)\n" + reporting +

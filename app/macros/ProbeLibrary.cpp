@@ -507,7 +507,8 @@ const Text returnZ = "#<_return> = #<_measure_z>\nM99\n";
 
 Text surfaceHeight (const Text& name)
 {
-    return begin (name) + heightPreamble + probe ("2", "-1", "1", name) + "(print,|!" + name + ")\nM72\nG65 P102 H2 E-1\n" + returnZ;
+    return begin (name) + heightPreamble + probe ("2", "-1", "1", name) + "(print,|!" + name + ")\nM72\nG65 P102 H2 E-1\n" +
+           returnZ;
 }
 
 Text surfaceBegin (const Text& name)
@@ -524,8 +525,8 @@ Text surfacePoint (const Text& move, int number, const Text& name)
 
 Text surfaceEnd (const Text& height, const Text& name, const Text& delta)
 {
-    return "#<_measure_z> = " + height + "\nG53 G00 X#<startX> Y#<startY>\n(print,|!" + name + ")\nM72\nG65 P102 H2 E-1\n" + delta +
-           "(print,|!  Max delta: #<md>)\n" + returnZ;
+    return "#<_measure_z> = " + height + "\nG53 G00 X#<startX> Y#<startY>\n(print,|!" + name + ")\nM72\nG65 P102 H2 E-1\n" +
+           delta + "(print,|!  Max delta: #<md>)\n" + returnZ;
 }
 
 Text surfaceAngle3 (const Text& name)

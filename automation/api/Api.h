@@ -221,17 +221,17 @@ extern "C"
     LineList* LineListCreate (void);
     void LineListFree (LineList* list);
     int LineListClear (LineList* list);
-    int LineListCount (LineList* list);       // -1 without a list
-    int LineListAddAllowed (LineList* list);  // 0 after lines were loaded from a file
+    int LineListCount (LineList* list);      // -1 without a list
+    int LineListAddAllowed (LineList* list); // 0 after lines were loaded from a file
     int LineListAdd (LineList* list, const char* line);
     int LineListAddW (LineList* list, const wchar_t* line);
     char* LineListGet (LineList* list, int index);
     wchar_t* LineListGetW (LineList* list, int index);
     int LineListLoadFromFile (LineList* list, const char* file);
     int LineListLoadFromFileW (LineList* list, const wchar_t* file);
-    int OpenLineList (LineList* list);  // makes a copy the loaded program
-    int TestLineList (LineList* list);  // as TestCode
-    int StartLineList (void);           // does nothing; OpenLineList and Start do it
+    int OpenLineList (LineList* list); // makes a copy the loaded program
+    int TestLineList (LineList* list); // as TestCode
+    int StartLineList (void);          // does nothing; OpenLineList and Start do it
 
     // To a place in machine coordinates, in the units that G-code has now. An axis or feed that is NAN is left out.
     int MoveAxis (int axis, double feed, double position);

@@ -209,8 +209,7 @@ TEST_F (Operator, StopsWithAClickFromEveryState)
     Exit();
     program.folder.write ("profiles/Test/Expr.txt", "#OnStart\nmsg('Close the door')\n");
     program.Start ({});
-    const std::string cut = "G91 G1 X300 F60", startCut = "startcode " + cut,
-                      closeDoor = "xdotool sleep 1 key Return sleep 0.3";
+    const std::string cut = "G91 G1 X300 F60", startCut = "startcode " + cut, closeDoor = "xdotool sleep 1 key Return sleep 0.3";
     ASSERT_NO_FATAL_FAILURE (Open ("M0\n" + cut));
     const struct
     {

@@ -386,8 +386,8 @@ bool isTangled (const Outline& outline)
                 continue;
             open[kept++] = other;
             const auto& [a, b] = other;
-            if (std::max (a.x, b.x) > left && std::min (a.x, b.x) < right &&
-                sideOf (low, high, a) * sideOf (low, high, b) < 0 && sideOf (a, b, low) * sideOf (a, b, high) < 0)
+            if (std::max (a.x, b.x) > left && std::min (a.x, b.x) < right && sideOf (low, high, a) * sideOf (low, high, b) < 0 &&
+                sideOf (a, b, low) * sideOf (a, b, high) < 0)
                 ++crossings;
         }
         open.resize (kept);

@@ -358,8 +358,8 @@ bool MotionEngineCls::IsControllerDone()
 }
 
 /**
-    True until the controller has executed everything. After a stop it doesn't wait for a dwell. Then it decides whether the program
-    reads on, or begins anew from where the machine really is: see the drawing in RunWork.h.
+    True until the controller has executed everything; after a stop a dwell is cut short. Then decides whether the program reads
+    on, or is planned anew from where the machine really is: see the drawing in RunWork.h.
 */
 bool MotionEngineCls::HandleSyncWait()
 {

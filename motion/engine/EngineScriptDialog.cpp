@@ -138,8 +138,9 @@ void MotionEngineCls::TakeScriptAnswer (const ScriptAnswer& answer)
         if (params == nullptr || target.paramName.empty())
             continue;
         if (target.store && ! global)
-            currentInterp->GetModalState()->SetNumber (answer.title + "," + target.paramName,
-                             answer.values[i] * Interpreter::GetRememberedPerShown (state, target.setUnits, displayPerProgram));
+            currentInterp->GetModalState()->SetNumber (
+                answer.title + "," + target.paramName,
+                answer.values[i] * Interpreter::GetRememberedPerShown (state, target.setUnits, displayPerProgram));
         const double value = target.setUnits ? answer.values[i] / displayPerProgram : answer.values[i];
         params->SetValue (target.paramName, state.units != Interpreter::UnitsInches, true, -1, true, value);
     }

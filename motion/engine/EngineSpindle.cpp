@@ -58,8 +58,8 @@ bool MotionEngineCls::IsSpindleReady()
 // ---- The operator ----
 
 /**
-    The axes brake or rest after Pause or Stop. If the spindle stood when the operator pressed the button, or he has switched it off since,
-    he may reach for the tool: a command that was still on its way must not leave the spindle turning.
+    The axes brake or rest after Pause or Stop. If the spindle stood when the operator pressed the button, or he has switched it
+    off since, he may reach for the tool: a command that was still on its way must not leave the spindle turning.
 */
 void MotionEngineCls::StopUnseenSpindle()
 {

@@ -35,7 +35,8 @@ static bool isAnySet (const std::array<double, axisCount>& velocity)
     return std::any_of (velocity.begin(), velocity.end(), [] (double v) { return std::abs (v) >= 1e-13; });
 }
 
-JogDeviceCls::JogDeviceCls (EngineServices& s, MachineStateCls& m) : services (s), machine (m), others (requests[SourceExpression])
+JogDeviceCls::JogDeviceCls (EngineServices& s, MachineStateCls& m)
+    : services (s), machine (m), others (requests[SourceExpression])
 {
     for (int source = 0; source < (int) requests.size(); ++source)
         requests[(size_t) source].source = source;
@@ -195,7 +196,8 @@ void JogDeviceCls::SetJog (const double* velocities, bool step, int source, bool
 
 void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double speed, double amount)
 {
-    const Wish wish{copyVelocities (velocities, step), step, std::max (slowestJog, finiteOr (speed, 0.0)), finiteOr (amount, 0.0)};
+    const Wish wish{copyVelocities (velocities, step), step, std::max (slowestJog, finiteOr (speed, 0.0)),
+                    finiteOr (amount, 0.0)};
     if (auto* text = JogText::Current())
         text->Add (wish);
     else
@@ -336,8 +338,8 @@ bool JogDeviceCls::MayBegin (const Request& request) const
         return false;
     if (! request.wish.step)
         return isHeld;
-    const bool repeats = request.source <= SourcePendant ||
-                         (request.source == SourceKeys && services.GetSettings().jogContinuousStep != 0);
+    const bool repeats =
+        request.source <= SourcePendant || (request.source == SourceKeys && services.GetSettings().jogContinuousStep != 0);
     return request.isStepDue || (isHeld && repeats && now - request.stepTime > stepRepeat);
 }
 

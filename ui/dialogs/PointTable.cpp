@@ -41,7 +41,8 @@ std::optional<PointList> loadPoints (juce::File& lastFile, bool (POSITION::*want
     readFileLines (file, lines, isDamaged);
     auto points = isDamaged ? std::nullopt : readPoints (lines.joinIntoString ("\n"), wanted); // a surface needs them all
     if (! points)
-        Globals().PostWarning (Translate (isDamaged ? "The file is damaged!" : "The file holds no points!") + "\n" + file.getFullPathName());
+        Globals().PostWarning (Translate (isDamaged ? "The file is damaged!" : "The file holds no points!") + "\n" +
+                               file.getFullPathName());
     return points;
 }
 

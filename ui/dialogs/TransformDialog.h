@@ -21,7 +21,7 @@ protected:
     void GreyWhileRunning (juce::Component& part) { changing.push_back (&part); }
     virtual bool MayChange() const;
     virtual bool CanFinish() { return true; } // asked at OK; false: the dialog stays open
-    static bool IsAtRest(); // for dialogs that lock the other windows, which makes uiIdle false
+    static bool IsAtRest();                   // for dialogs that lock the other windows, which makes uiIdle false
 
     void AddMenuItem (juce::PopupMenu& menu, const juce::String& text, bool enabled, std::function<void()> action);
     void ShowMenu (juce::PopupMenu& menu, const juce::MouseEvent& event);

@@ -41,7 +41,8 @@ bool areKeysTaken()
 bool isText (const juce::KeyPress& key)
 {
     const auto with = key.getModifiers();
-    return key.getTextCharacter() != 0 && ! key.isKeyCode (juce::KeyPress::escapeKey) && ! with.isCtrlDown() && ! with.isAltDown();
+    return key.getTextCharacter() != 0 && ! key.isKeyCode (juce::KeyPress::escapeKey) && ! with.isCtrlDown() &&
+           ! with.isAltDown();
 }
 
 // Texts, menus, boxes and dialogs have a use for all keys but the function keys.

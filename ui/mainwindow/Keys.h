@@ -35,6 +35,6 @@ private:
 
     juce::Component& window;
     std::vector<juce::Component::SafePointer<juce::Component>> watched; // the components that have this as their key listener
-    std::vector<int> pressedKeys; // until it is let go, a key is one press for its command
-    double lastTyped = -1e9;      // s
+    std::vector<int> pressedKeys;                                       // until it is let go, a key is one press for its command
+    double lastTyped = -1e9;                                            // s
 };

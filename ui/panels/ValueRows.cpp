@@ -124,9 +124,9 @@ juce::String motionWord (int mode)
 juce::String Comp_ValueGCodes::BuildText (const ModalValues& values)
 {
     juce::String text;
-    text << motionWord (values.motionMode) << wordOf (values.latheMode, {"G08", "G07"}) << wordOf (values.polarMode, {"G15", "G16"})
-         << wordOf (values.plane, {"G17", "G19", "G18"}) << wordOf (values.units, {"G21", "G20"})
-         << wordOf (values.toolCompMode, {"G40", "G41", "G42"});
+    text << motionWord (values.motionMode) << wordOf (values.latheMode, {"G08", "G07"})
+         << wordOf (values.polarMode, {"G15", "G16"}) << wordOf (values.plane, {"G17", "G19", "G18"})
+         << wordOf (values.units, {"G21", "G20"}) << wordOf (values.toolCompMode, {"G40", "G41", "G42"});
     // What one program leaves of these turns, moves or scales the next one too.
     const std::pair<bool, const char*> changes[] = {
         {values.transformOn && values.transform.IsActive(), "G10 L3 "},
@@ -177,8 +177,9 @@ juce::String Comp_ValueOtherCodes::BuildText (const ModalValues& values)
         text << "Finv ";
     else
         text << "F"
-             << formatFixed (Interpreter::mmToUnit (values.units, values.feedMode == perRevolution ? values.feedPerRevolution : values.feedPerMinute), 1,
-                             false);
+             << formatFixed (Interpreter::mmToUnit (values.units, values.feedMode == perRevolution ? values.feedPerRevolution
+                                                                                                   : values.feedPerMinute),
+                             1, false);
     text << " S" << formatFixed (values.spindleSpeed, 3, true);
     if (values.currentTool >= 0)
         text << " T" << values.currentTool;

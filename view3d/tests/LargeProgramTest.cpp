@@ -88,7 +88,7 @@ TEST_F (LargeProgramRealTime, IsReadAndDrawnInSecondsWhileStopAnswers)
               << slowestWake << " ms, " << worked << " s of work, " << memory << " MB\n";
     EXPECT_GT (Globals().vertices->GetVertexCount(), lines);
     EXPECT_LT (std::min (drawn, worked), 8);
-    const double slowness = std::max (1.0, worked / 2); // of the processor
+    const double slowness = std::max (1.0, worked / 2);        // of the processor
     EXPECT_LT (slowestStop, 100 * slowness + 3 * slowestWake); // to the message thread, to the command and back
     EXPECT_LT (memory, 1000);
 }

@@ -168,6 +168,7 @@ TEST (DeadMansHandle, MovesWhileItIsHeldAndNeedsANewPushAfterwards)
         bool moves;
     };
     constexpr double always = std::numeric_limits<double>::infinity();
+    // clang-format off
     const struct
     {
         const char* name;
@@ -188,6 +189,7 @@ TEST (DeadMansHandle, MovesWhileItIsHeldAndNeedsANewPushAfterwards)
         {"a program", always, 1.0, {{0, Held, true}, {60, Held, true}, {60, Spent, false}, {60, Released, false}, {60.5, Held, false},
                                     {60.5, Released, false}, {61.6, Held, true}}},
     };
+    // clang-format on
     for (const auto& each : cases)
     {
         DeadMansHandle handle (each.silence, each.rest);

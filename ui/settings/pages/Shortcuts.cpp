@@ -228,7 +228,8 @@ void Form_Settings_Shortcuts::Edited (int row, Column column)
     {
         for (auto& item : all)
             if (item.*conflict || (kind == column && &item == &At (row)))
-                item.*conflict = std::any_of (all.begin(), all.end(), [&] (const auto& other)
+                item.*conflict = std::any_of (all.begin(), all.end(),
+                                              [&] (const auto& other)
                                               { return &other != &item && ! (other.*conflict) && same (item, other); });
     };
     using Item = const ShortcutItemStruct&;
