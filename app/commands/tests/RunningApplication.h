@@ -66,9 +66,11 @@ protected:
     static bool Run (CommandID id) { return commands().RunCommand (id); }
     static bool Run (CommandID id, const CommandArgsStruct& args) { return commands().RunCommand (id, &args); }
 
+    // Then the next run may begin.
     static bool UntilIdle (double seconds = 20)
     {
-        return Until ([] { return ! commands().IsControllerRunning() && engine().IsRunIdle(); }, seconds);
+        return Until ([] { return ! commands().IsControllerRunning() && engine().IsRunIdle() && ! engine().HasEndEvent(); },
+                      seconds);
     }
 
     static POSITION WorkPosition()

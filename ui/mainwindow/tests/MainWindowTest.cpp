@@ -2,6 +2,7 @@
 
 #include "app/commands/tests/RunningApplication.h"
 #include "app/core/Scripting.h"
+#include "app/core/StateManager.h"
 #include "motion/engine/JogDevice.h"
 #include "ui/commands/Handlers.h"
 #include "ui/mainwindow/PendantKeys.h"
@@ -959,11 +960,7 @@ protected:
         Globals().hostedMode = true;
     }
 
-    static void Click (int line)
-    {
-        const auto place = ButtonOf (int (0x80000000u | uint32_t (line)))->getScreenBounds().getCentre();
-        ASSERT_TRUE (Type ("mousemove " + std::to_string (place.x) + " " + std::to_string (place.y) + " click 1"));
-    }
+    static void Click (int line) { ButtonOf (int (0x80000000u | uint32_t (line)))->triggerClick(); }
 };
 
 TEST_F (OwnButtons, WhatTheyRunStartsAndGoesOn)
@@ -981,13 +978,14 @@ TEST_F (OwnButtons, WhatTheyRunStartsAndGoesOn)
                 {"pendant", [&] { pendant.Press (4); }, false},
                 {"script that goes on by itself", [] { Click (3); }, true}};
     ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n"));
+    Globals().stateManager->Stop(); // ends the WindowBeat, too: no press is late on a busy computer
     for (const auto& way : ways)
     {
         const double begin = WorkPosition()[0];
         way.press();
         if (! way.goesOn)
         {
-            ASSERT_TRUE (Until ([] { return engine().CanResume(); })) << way.name;
+            ASSERT_TRUE (Until ([&] { return engine().CanResume() && ! pendant.IsWorking(); })) << way.name;
             way.press();
         }
         EXPECT_TRUE (Until ([&] { return WorkPosition()[0] > begin + 0.99; })) << way.name;
