@@ -34,8 +34,7 @@ std::string unquote (const std::string& text)
 
 std::string withLineFeeds (std::string text)
 {
-    for (size_t at = 0; (at = text.find ("\\n", at)) != std::string::npos; ++at)
-        text.replace (at, 2, "\n");
+    replaceAll (text, "\\n", "\n");
     return text;
 }
 
