@@ -391,7 +391,7 @@ struct SettingsStruct
     double motorMaxDeceleration[9];
     double motorBacklash[9];
     double motorBacklashRounded[9]; // the backlash as a whole number of motor steps
-    int motorBacklashType;          // how it is compensated: a BacklashType
+    int motorBacklashType;          // who compensates the backlash: a BacklashType
 
     // Motor limits and limit switches
     double motorLimitNeg[9];   // lower motor limit

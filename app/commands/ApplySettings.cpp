@@ -195,7 +195,7 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
 
     ApplyProgramSettings (previous);
     for (auto& job : jobs)
-        job.wait(); // a job that failed leaves its list as it got
+        job.wait(); // a job that failed leaves its list incomplete
     if (auto* ui = globals.userInterface.load())
         ui->UpdateSettings();
     deriveSettings (s);

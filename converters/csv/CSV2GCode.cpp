@@ -37,7 +37,7 @@ bool CSV2GCode::Convert()
     return true;
 }
 
-// False: the commas of this line leave open what its numbers are, or where they belong.
+// False: a comma of this line may be a decimal point, or text before its numbers would shift them to other axes.
 bool CSV2GCode::TakeLine (std::string_view line)
 {
     if (line.empty() || line.front() == '#')

@@ -154,11 +154,14 @@ TEST_F (DrawingTest, BothEndsOfAHotWireCutTheSame)
         const size_t place = line.find (letter);
         return place == std::string::npos ? "" : line.substr (place + 1, line.find (' ', place) - place - 1);
     };
+    int moves = 0;
     for (const auto& line : Convert())
     {
+        moves += line.find ('U') != std::string::npos;
         EXPECT_EQ (number (line, 'X'), number (line, 'U')) << line;
         EXPECT_EQ (number (line, 'Y'), number (line, 'V')) << line;
     }
+    EXPECT_GT (moves, 1);
 }
 
 TEST_F (DrawingTest, AMillimetreIsOneOnTheMachineWhateverTheUnits)

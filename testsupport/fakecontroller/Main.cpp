@@ -14,7 +14,7 @@ int main (int argc, char** argv)
     FakeDevice device;
     const char* address = argc > 1 ? argv[1] : "127.0.0.1";
     device.info.IpAddress = inet_addr (address);
-    const uint32_t listensTo = argc > 1 ? INADDR_ANY : inet_addr (address); // a question to everybody has no address
+    const uint32_t listensTo = argc > 1 ? INADDR_ANY : inet_addr (address); // only so does it hear broadcasts
     FakeNetwork network (sizeof (CtrlFrame), answererOf (device), listensTo, argc > 2 ? std::atoi (argv[2]) : 4357);
     std::cout << "Listening on " << address << ":" << network.GetPort() << std::endl;
 
