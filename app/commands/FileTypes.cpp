@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "core/Files.h"
 #include "core/Permission.h"
 
 namespace
@@ -108,6 +109,8 @@ juce::String CommandsCls::ShowFileDialog (FileTypeEnum type, const juce::File& s
     }
     if (locked)
         Globals().SetLock (false);
+    if (! save && ! isRegularFile (file)) // a pipe gives its bytes when somebody writes them, perhaps never
+        file = juce::File();
     return file.getFullPathName();
 }
 

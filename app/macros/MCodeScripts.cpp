@@ -177,7 +177,6 @@ const char* const measure = R"(
       o<low> endif
       M11P1 G90
       G53 G00 Z#<_tooloff_safeheight>
-      G53 G00 X#<startx> Y#<starty>
 
       o<chk> if[ACTIVE[] AND NOTEXISTS[#<_probe_z>]]
         (msg,Measuring failed)
@@ -192,6 +191,7 @@ const char* const measure = R"(
         (print,  Set tool offset Z#<off>)
         G43.1 Z#<off>
       O<tmset> endif
+      G53 G00 X#<startx> Y#<starty>
     O<tm> elseif [[#<_tc_toolmeasure> EQ 1] AND [#<_tc_tooloff_en> EQ 1]]
       G43
     O<tm> endif

@@ -27,8 +27,7 @@ int LineExecCls::ExecShape()
         case 61:
         {
             modalState->ResetShapeState();
-            const juce::ScopedWriteLock hold (shapes.lock);
-            shapes.Clear();
+            modalState->ClearShapes();
             FinishMotion ("");
             return 0;
         }

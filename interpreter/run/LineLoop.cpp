@@ -207,7 +207,7 @@ void LineParseCls::NoteBegin()
     begun->CopyFrom (modalState, false);
 }
 
-// Each pass begins as the first one did. Offsets and parameters stay: programs count their passes with them.
+// Each pass begins as the first one did, without shapes. Offsets and parameters stay: programs count their passes with them.
 void LineParseCls::BeginNextPass()
 {
     nextPassPending = false;
@@ -217,6 +217,7 @@ void LineParseCls::BeginNextPass()
     highestMainLine = 0;
     runStartLine = runEndLine = 0;
     cycles.Reset();
+    modalState->ClearShapes();
     modalState->motionMode = begun->motionMode;
     modalState->feedMode = begun->feedMode;
     modalState->spindleMode = begun->spindleMode;

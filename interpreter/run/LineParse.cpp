@@ -29,8 +29,6 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
     {
         realModalState->feedMode = 0;
         endSurfaceSpeed (*realModalState);
-        const juce::ScopedWriteLock hold (realModalState->shapes.lock);
-        realModalState->shapes.Clear(); // else G6 would also cut the shapes of the program before
     }
 
     auto& frame = *frames.GetFirst();

@@ -90,8 +90,7 @@ void ModalStateCls::Reset (bool resetOffsets, bool clearParameters, bool clearSh
     }
     if (clearShapes)
     {
-        const juce::ScopedWriteLock shapesGuard (shapes.lock);
-        shapes.Clear();
+        ClearShapes();
         ResetShapeState();
     }
     programName.clear();
@@ -112,6 +111,12 @@ void ModalStateCls::ResetShapeState()
     shapeOffset2.SetZero();
     shapeOffset3.SetZero();
     shapeModes = {units, plane, distanceMode, arcCentreMode, rotaryDistanceMode};
+}
+
+void ModalStateCls::ClearShapes()
+{
+    const juce::ScopedWriteLock guard (shapes.lock);
+    shapes.Clear();
 }
 
 bool ModalStateCls::HasPosition()
@@ -159,8 +164,7 @@ void ModalStateCls::CopyFrom (const ModalStateCls* source, bool copyNamed)
     operatorOffset = s.operatorOffset;
     programName = s.programName;
     programDescription = s.programDescription;
-    const juce::ScopedWriteLock shapesGuard (shapes.lock);
-    shapes.Clear();
+    ClearShapes();
 }
 
 void ModalStateCls::CopyNamedFrom (const ModalStateCls& source, bool copyNamed)

@@ -75,6 +75,7 @@ public:
     void Reset (bool resetOffsets, bool clearParameters, bool clearShapes);
     void ClearPositions();
     void ResetShapeState();
+    void ClearShapes();
     /** True when every axis of both positions has a value; else those without become 0. */
     bool HasPosition();
 

@@ -104,6 +104,8 @@ void MotionEngineCls::BeginRun()
         const Permission::Scope scope (GetPermission());
         machine.SetModalValues (machine.GetModalValues());
         currentInterp->SetConsumers (consumer.get(), nullptr);
+        if (! nested && currentInterp->GetOptions()->kind == Interpreter::RunKind::Program)
+            services.GetProgram().state.ClearShapes(); // else G6 would also cut those of the program before
         begun = currentInterp->InitInterp (scan, vars) == Interpreter::InterpContinue;
     }
     if (begun)

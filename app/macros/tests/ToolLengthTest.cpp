@@ -172,6 +172,17 @@ TEST_F (ToolLengths, HoldsAfterSkippedLines)
     EXPECT_NEAR (machine().GetMotorPosition().Z, 0, 0.1) << "nobody has measured it";
 }
 
+TEST_F (ToolLengths, IsKnownAlsoWhenTheToolCannotGoBack)
+{
+    Set ("_tc_toolmeasure = 2; _tc_tooloff_en = 2");
+    Do ("M61 Q5\nG53 G0 X-1");
+    Settings().motionLimitNeg[0] = 0;
+    Settings().softLimitsIgnore = 0;
+    Do ("T7 M6");
+    EXPECT_NEAR (machine().GetMotorPosition().X, 0, 0.1) << "the limit ends the change";
+    EXPECT_NEAR (Get ("_tool_off_z_num|7"), 7, 0.1) << Log();
+}
+
 TEST_F (ToolLengths, CountInTheHaltOfAChange)
 {
     Set ("_tc_toolmeasure = 2; _tc_tooloff_en = 2; _tc_action = 3");

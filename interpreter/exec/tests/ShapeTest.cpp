@@ -78,8 +78,6 @@ TEST (Shapes, RunAsMoves)
     EXPECT_EQ (runner.machine.records[4].move.arcCenter[0], 100.0);
     EXPECT_EQ (runner.state.machinePosition.GetXYZ(), VECTOR (95, 10, 0));
 
-    ASSERT_EQ (runner.Run ("G6"), -1) << runner.errors.GetText (true);
-    EXPECT_EQ (runner.machine.records.size(), 2u); // each program begins without shapes
     ASSERT_EQ (runner.Run ("G6.2 H1 P100\nG6.1\nG6" + contour), -1) << runner.errors.GetText (true);
     EXPECT_TRUE (runner.machine.OfType (MotionCmd::MoveLine).empty());
     EXPECT_EQ (runner.Run ("G6.3"), 1);

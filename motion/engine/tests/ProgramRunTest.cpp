@@ -347,6 +347,29 @@ TEST_F (ProgramRunTest, ATextThatFailsAtAHaltLeavesTheProgramThere)
     }
 }
 
+// G6 cuts all shapes that there are: those of an earlier program or pass would be cut again, at their old place.
+TEST_F (ProgramRunTest, EachPassHasTheShapesThatItDraws)
+{
+    world.ConnectSimulator();
+    const auto atHalt = [&] { return world.engine.CanResume() && world.engine.IsReadyForCommand(); };
+    world.Load ("G21 G90 F6000 G0 X0\nG6.2 H1 P100\nM0\nG6\nM2\nO100\nG1 X1\nX2\nM99\n");
+    for (int run = 0; run < 2; ++run)
+    {
+        ASSERT_TRUE (world.engine.StartProgram ({}, 0, 0, 2));
+        for (int pass = 0; pass < 2; ++pass)
+        {
+            ASSERT_TRUE (EngineWorld::WaitFor (atHalt));
+            const int done = world.done;
+            ASSERT_TRUE (world.engine.RunCode ([&] { ++world.done; }, "G0 Y1", true, nullptr, "other.nc"));
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done > done && atHalt(); }));
+            EXPECT_EQ (world.program.state.shapes.GetCount(), 1);
+            ASSERT_TRUE (world.engine.RequestResume());
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 1.5; }));
+        }
+        ASSERT_TRUE (world.WaitForEnd());
+    }
+}
+
 TEST_F (ProgramRunTest, TheDistanceToGoLeadsToTheEndOfTheLine)
 {
     world.settings.motorBacklashType = 2;
