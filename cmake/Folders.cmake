@@ -2,7 +2,10 @@ find_package(GTest REQUIRED)
 find_package(benchmark REQUIRED)
 include(GoogleTest)
 
-set(XELTO_WARNINGS -Wall -Wextra -Werror)
+set(XELTO_WARNINGS -Wall -Wextra)
+if(CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13) # a newer compiler may warn of more, and the program must still build
+  list(APPEND XELTO_WARNINGS -Werror)
+endif()
 
 # xelto_folder(name): all sources below the folder, its tests and benchmarks apart, as one static library.
 function(xelto_folder name)

@@ -10,6 +10,8 @@ target_link_libraries(toolkit PRIVATE
 target_compile_options(toolkit PRIVATE -w)
 set_source_files_properties(${JUCE_MODULES_DIR}/juce_core/juce_core.cpp PROPERTIES
   COMPILE_DEFINITIONS readdir=readdirForToolkit) # see core/Files.cpp
+set_source_files_properties(${JUCE_MODULES_DIR}/juce_opengl/juce_opengl.cpp PROPERTIES
+  COMPILE_DEFINITIONS glXSwapBuffers=glXSwapBuffersForToolkit) # see view3d/render/DisplayCheck.cpp
 
 # How to compile against the modules, without linking them: the program's library holds them already.
 add_library(toolkit_headers INTERFACE)

@@ -29,7 +29,9 @@ Outline layOut (const juce::String& text, const juce::String& fontName, double s
         const int style = (bold ? juce::Font::bold : 0) | (italic ? juce::Font::italic : 0);
         font = juce::Font (fontName, float (size), style);
     }
-    font = font.withPointHeight (float (size));
+    // The size is that of the font's ascent, for a font that isn't installed that of the whole height.
+    const bool isInstalled = fontName.isEmpty() || juce::Typeface::createSystemTypefaceFor (font) != nullptr;
+    font = font.withHeight (float (size) / (isInstalled ? font.withHeight (1.0f).getAscent() : 1.0f));
 
     Outline outline;
     juce::GlyphArrangement glyphs;

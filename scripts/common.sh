@@ -48,9 +48,10 @@ build()
     while [ $# -gt 0 ] && [ "$1" != -- ]; do options+=("$1"); shift; done
     [ "${1:-}" = -- ] && shift
 
-    # A folder that was renamed or copied is still configured for the old one.
+    # A folder that was renamed or copied is still configured for the old one. After an upgrade of Debian everything is compiled anew.
     configured=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)
-    [ -f "$folder/build.ninja" ] && [ "$configured" -ef "$top" ] ||
+    [ -f "$folder/build.ninja" ] && [ "$configured" -ef "$top" ] &&
+        [ -d "$folder/CMakeFiles/$(cmake --version | sed -n 's/^cmake version //p')" ] ||
         cmake --fresh -S "$top" -B "$folder" -G Ninja "${options[@]}" || return 1
 
     # As many compilers as the memory has room for: one takes 0.3 to 1.2 GB.

@@ -30,7 +30,16 @@ void SoundCls::Initialize()
     up = true;
     ++requested;
     if (! opener.joinable())
+    {
+        // Not by the opener: some versions of the toolkit look for MIDI devices here, and two threads must not do that at once.
+        devices = std::make_unique<juce::AudioDeviceManager>();
+        if (createDeviceType)
+            devices->addAudioDeviceType (createDeviceType());
+        tone.Reset();
+        for (auto& player : players)
+            devices->addAudioCallback (&player);
         opener = std::thread ([this] { OpenDevices(); });
+    }
     changed.notify_all();
 }
 
@@ -43,31 +52,14 @@ void SoundCls::OpenDevices()
         if (request != opened)
         {
             guard.unlock();
-            OpenDevice();
+            juce::RuntimePermissions::request (juce::RuntimePermissions::recordAudio, [this] (bool granted)
+                                               { devices->initialise (granted ? 2 : 0, 2, nullptr, true); });
             guard.lock();
             opened = request;
             changed.notify_all();
         }
         changed.wait (guard, [this] { return ! up || requested != opened; });
     }
-}
-
-void SoundCls::OpenDevice()
-{
-    const bool first = devices == nullptr;
-    if (first)
-    {
-        devices = std::make_unique<juce::AudioDeviceManager>();
-        if (createDeviceType)
-            devices->addAudioDeviceType (createDeviceType());
-    }
-    juce::RuntimePermissions::request (juce::RuntimePermissions::recordAudio,
-                                       [this] (bool granted) { devices->initialise (granted ? 2 : 0, 2, nullptr, true); });
-    if (! first)
-        return;
-    tone.Reset();
-    for (auto& player : players)
-        devices->addAudioCallback (&player);
 }
 
 void SoundCls::WaitUntilOpen()

@@ -36,7 +36,6 @@ public:
 
 private:
     void OpenDevices();
-    void OpenDevice();
 
     juce::AudioFormatManager formats;
     juce::TimeSliceThread readAhead{"Kestrovan Audio"};
@@ -44,7 +43,7 @@ private:
     std::array<AudioPlayerCls, slotCount> slots;
     std::array<juce::AudioSourcePlayer, slotCount + 1> players;
 
-    std::unique_ptr<juce::AudioDeviceManager> devices; // the opener's, and Shutdown's when that has ended
+    std::unique_ptr<juce::AudioDeviceManager> devices; // used by the opener, and by others only while that doesn't run
 
     std::mutex lock; // guards the three below
     std::condition_variable changed;

@@ -28,7 +28,10 @@ std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const
                 if (answered)
                     answered();
             });
-        juce::AlertWindow::showMessageBoxAsync (icon, title, text, button, nullptr, callback);
+        // Without AlertWindow::showAsync: in some versions of the toolkit its boxes open only after this call.
+        juce::LookAndFeel::getDefaultLookAndFeel()
+            .createAlertWindow (title, text, button, {}, {}, icon, 1, nullptr)
+            ->enterModalState (true, callback, true);
     };
 }
 

@@ -21,5 +21,5 @@ static bool isDefault (const juce::String& library)
 juce::String FindPythonLibrary (const juce::String& setting)
 {
     const auto file = Globals().GetProfileFolder().getChildFile (setting);
-    return isDefault (setting) && ! file.existsAsFile() ? "libpython3.11.so.1.0" : file.getFullPathName();
+    return isDefault (setting) && ! file.existsAsFile() ? PYTHON_LIBRARY : file.getFullPathName();
 }

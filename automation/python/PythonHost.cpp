@@ -37,7 +37,7 @@ static bool startPython()
     py.Py_Initialize();
     std::setlocale (LC_CTYPE, "C.UTF-8"); // Python takes the desktop's: in Turkish the capital of "sin" isn't "SIN"
     py.PySys_SetArgvEx (0, nullptr, 0);
-    if (py.PyEval_ThreadsInitialized != nullptr && py.PyEval_ThreadsInitialized() == 0)
+    if (py.PyEval_InitThreads != nullptr)
         py.PyEval_InitThreads();
     return addModule ("kestrovan", kestrovanFunctions) && addModule ("gcode", gcodeFunctions) && addOutputModule() &&
            ScriptRun::FollowThreads(); // imports "threading", which takes this thread for the main one

@@ -34,7 +34,7 @@
 
 // Not in every version: before 3.7 the lock has to be made, from then on there is a mode for texts in UTF-8.
 #define PYTHON_OPTIONAL(X) \
-    X (PyEval_ThreadsInitialized) X (PyEval_InitThreads) X (Py_UTF8Mode) \
+    X (PyEval_InitThreads) X (Py_UTF8Mode) \
     X (Py_GetBuildInfo) X (Py_GetPlatform) X (Py_GetCopyright) X (Py_GetPrefix) X (Py_GetExecPrefix) X (Py_GetProgramName) \
     X (Py_GetProgramFullPath) X (Py_GetPythonHome)
 // clang-format on

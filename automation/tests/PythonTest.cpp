@@ -523,7 +523,7 @@ TEST_F (PythonTest, ScriptsEndWithTheApplication)
     const std::string locale = std::setlocale (LC_ALL, nullptr);
     PrintInfoSystem (report);
     EXPECT_EQ (std::setlocale (LC_ALL, nullptr), locale);
-    EXPECT_TRUE (report.joinIntoString ("\n").contains ("Python:             3.11")) << report.joinIntoString ("\n");
+    EXPECT_TRUE (report.joinIntoString ("\n").contains ("Python:             3.")) << report.joinIntoString ("\n");
     python().Close();
     BoxCloser operatorsHand;
     ASSERT_TRUE (Until (API_IsUIReady));

@@ -129,7 +129,7 @@ private:
                 case 'L': padsDigits = false; break;
                 case 'T': padsDigits = true; break;
                 case 'X':
-                case 'Y': (command[i] == 'X' ? xFormat : yFormat) = {digitAt (i + 1), digitAt (i + 2)}; break;
+                case 'Y': (command[i] == 'X' ? xFormat : yFormat) = Format{digitAt (i + 1), digitAt (i + 2)}; break;
                 default: break;
             }
         return true;

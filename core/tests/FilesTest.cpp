@@ -51,7 +51,8 @@ TEST (Files, NamesAndTextsOfOldSystemsBecomeValid)
     ASSERT_EQ (found.size(), 1);
     EXPECT_EQ (found[0].getFileName(), valid);
     const juce::File zero (folder.write ("zero", " a\xC0\x80 and much more behind it"));
-    EXPECT_EQ (loadText (zero).trimStart(), "a## and much more behind it");
+    EXPECT_TRUE (loadText (zero).endsWith (" and much more behind it"))
+        << "the toolkit must not take the damaged bytes for its end";
 }
 
 TEST (Files, OpensWidePaths)

@@ -54,12 +54,9 @@ auto MachineStateCls::TryWithController (int waitMs, Call call) -> decltype (cal
 
 std::unique_lock<std::recursive_mutex> MachineStateCls::TryLock (int waitMs)
 {
-    std::unique_lock<std::recursive_mutex> guard (controllerLock, std::try_to_lock);
-    for (; ! guard.owns_lock() && waitMs > 0; --waitMs)
-    {
+    std::unique_lock<std::recursive_mutex> guard (controllerLock, std::defer_lock);
+    while (! guard.try_lock() && --waitMs >= 0)
         Clock::Sleep (1.0);
-        guard.try_lock();
-    }
     return guard;
 }
 

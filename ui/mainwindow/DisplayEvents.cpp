@@ -4,12 +4,22 @@
 
 #include <X11/XKBlib.h>
 #include <X11/Xatom.h>
+#include <X11/Xcursor/Xcursor.h>
 #include <X11/Xutil.h>
+#include <X11/extensions/XShm.h>
+#include <X11/extensions/Xinerama.h>
 #include <X11/extensions/Xrandr.h>
 #include <juce_events/juce_events.h>
-#include <juce_events/native/juce_linux_EventLoopInternal.h>
 #include <juce_gui_basics/juce_gui_basics.h>
+#if __has_include(<juce_events/native/juce_EventLoopInternal_linux.h>)
+#include <juce_events/native/juce_EventLoopInternal_linux.h>
+#include <juce_gui_basics/native/juce_XSymbols_linux.h>
+#include <juce_gui_basics/native/juce_XWindowSystem_linux.h>
+#else // Debian 12
+#include <juce_events/native/juce_linux_EventLoopInternal.h>
+#include <juce_gui_basics/native/x11/juce_linux_X11_Symbols.h>
 #include <juce_gui_basics/native/x11/juce_linux_XWindowSystem.h>
+#endif
 
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -37,6 +47,12 @@ void reportOnlyRealKeyReleases()
 {
     if (auto* display = juce::XWindowSystem::getInstance()->getDisplay())
         XkbSetDetectableAutoRepeat (display, True, nullptr);
+}
+
+void resizeWithoutWindowManager()
+{
+    juce::X11Symbols::getInstance()->xInternAtom = [] (Display* display, const char* name, int onlyIfExists) -> Atom
+    { return std::strcmp (name, "_NET_WM_MOVERESIZE") == 0 ? None : XInternAtom (display, name, onlyIfExists); };
 }
 
 // The code that the toolkit gives to a pressed key. Keys of the number pad share theirs with other keys.

@@ -11,6 +11,9 @@ void handleWaitingDisplayEvents();
 // call it reports only real releases.
 void reportOnlyRealKeyReleases();
 
+// A window manager may offer to resize a window. The toolkit would accept that, hear of no released button, and go on resizing.
+void resizeWithoutWindowManager();
+
 // The keys that are down now, as the toolkit numbers them. This asks the display, since the toolkit hears of no release while
 // another program has the keyboard, and doesn't know the keys of the number pad. Message thread.
 std::vector<int> getHeldKeys();

@@ -73,6 +73,7 @@ MainWindow::MainWindow()
     setTitleBarTextCentred (false);
     setTitleBarButtonsRequired (allButtons, false);
     setResizable (true, false);
+    resizeWithoutWindowManager();
     setResizeLimits (640, 480, 10000, 10000);
 
     Component::addAndMakeVisible (menuBar);

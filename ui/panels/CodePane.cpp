@@ -97,7 +97,8 @@ void Comp_CodePane::WhenWorkMayGo (std::function<void()> then)
         if (result != 0 && safe != nullptr)
             then();
     };
-    juce::AlertWindow::showOkCancelBox (juce::MessageBoxIconType::QuestionIcon, Translate ("The text in the editor has changed."),
-                                        Translate ("Discard the changes?"), Translate ("Discard"), Translate ("Cancel"), this,
-                                        juce::ModalCallbackFunction::create (answered));
+    getLookAndFeel()
+        .createAlertWindow (Translate ("The text in the editor has changed."), Translate ("Discard the changes?"),
+                            Translate ("Discard"), Translate ("Cancel"), {}, juce::MessageBoxIconType::QuestionIcon, 2, this)
+        ->enterModalState (true, juce::ModalCallbackFunction::create (answered), true);
 }

@@ -29,3 +29,12 @@ bool canDisplayDraw()
     XCloseDisplay (display);
     return count > 0;
 }
+
+// The toolkit shows a picture by this function. Without the lock, an error that the display reports meanwhile could make this
+// thread and the message thread wait for each other for good.
+extern "C" void glXSwapBuffersForToolkit (Display* display, GLXDrawable view)
+{
+    XLockDisplay (display);
+    glXSwapBuffers (display, view);
+    XUnlockDisplay (display);
+}

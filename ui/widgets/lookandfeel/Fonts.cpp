@@ -65,7 +65,8 @@ juce::Typeface::Ptr MyLookAndFeel::getTypefaceForFont (const juce::Font& font)
         return font.isBold() ? embedded<Face::SansBold>() : embedded<Face::Sans>();
     if (name == juce::Font::getDefaultMonospacedFontName())
         return font.isBold() ? embedded<Face::CodeBold>() : embedded<Face::Code>();
-    return juce::LookAndFeel_V3::getTypefaceForFont (font);
+    const auto installed = juce::LookAndFeel_V3::getTypefaceForFont (font);
+    return installed != nullptr ? installed : embedded<Face::Sans>();
 }
 
 juce::Font makeFont (float height)

@@ -85,6 +85,11 @@ void MyLookAndFeel::drawLinearSlider (juce::Graphics& g, int x, int y, int width
     const auto filled = style == juce::Slider::LinearBar ? area.withRight (position) : area.withTop (position);
     if (filled.getWidth() > 2 && filled.getHeight() > 2)
         drawShinyBar (g, fill, filled.reduced (1.0f), enabled ? 0.9f : 0.3f);
+    if (slider.getTextBoxPosition() == juce::Slider::NoTextBox)
+    {
+        g.setColour (slider.findColour (juce::Slider::textBoxOutlineColourId));
+        g.drawRect (slider.getLocalBounds());
+    }
 }
 
 void MyLookAndFeel::drawLinearSliderBackground (juce::Graphics& g, int x, int y, int width, int height, float, float, float,
