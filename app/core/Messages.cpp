@@ -28,7 +28,8 @@ std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const
                 if (answered)
                     answered();
             });
-        // Without AlertWindow::showAsync: in some versions of the toolkit its boxes open only after this call.
+        // Not by AlertWindow::showMessageBoxAsync, whose box opens later in some versions of the toolkit: a stop before that would
+        // leave it open.
         juce::LookAndFeel::getDefaultLookAndFeel()
             .createAlertWindow (title, text, button, {}, {}, icon, 1, nullptr)
             ->enterModalState (true, callback, true);
