@@ -65,7 +65,12 @@ juce::Typeface::Ptr MyLookAndFeel::getTypefaceForFont (const juce::Font& font)
         return font.isBold() ? embedded<Face::SansBold>() : embedded<Face::Sans>();
     if (name == juce::Font::getDefaultMonospacedFontName())
         return font.isBold() ? embedded<Face::CodeBold>() : embedded<Face::Code>();
-    const auto installed = juce::LookAndFeel_V3::getTypefaceForFont (font);
+    // When a font lacks the wanted style, the toolkit takes the one called "Regular", else any, perhaps a bold one. DejaVu calls
+    // its plain style "Book".
+    auto existing = font;
+    if (! juce::Font::findAllTypefaceStyles (name).contains (font.getTypefaceStyle(), true))
+        existing.setTypefaceStyle ("Book");
+    const auto installed = juce::LookAndFeel_V3::getTypefaceForFont (existing);
     return installed != nullptr ? installed : embedded<Face::Sans>();
 }
 

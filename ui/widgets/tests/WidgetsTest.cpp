@@ -1,4 +1,5 @@
 #include "app/commands/tests/RunningApplication.h"
+#include "geometry/PolyList.h"
 #include "testsupport/Paths.h"
 #include "ui/widgets/Colours.h"
 #include "ui/widgets/tests/Gallery.h"
@@ -125,6 +126,20 @@ TEST_F (Widgets, GalleryShowsThem)
         }
         saveImage (image, "widgets-" + juce::String (int (scale * 100)));
     }
+}
+
+TEST_F (Widgets, TextIsEngravedInEveryFont)
+{
+    const auto widthOf = [] (const char* font)
+    {
+        juce::Path letters;
+        juce::Rectangle<float> box;
+        EXPECT_TRUE (Kestrovan::PolyList::Text2Path (letters, box, "Hamburg", font, 20, false, false));
+        return letters.getBounds().getWidth();
+    };
+    const float own = widthOf ("");
+    EXPECT_NEAR (widthOf ("DejaVu Sans"), own, 0.01) << "the same font, and not its bold letters";
+    EXPECT_NEAR (widthOf ("Not installed"), 0.8f * own, 0.01f * own);
 }
 
 TEST_F (Widgets, EveryFieldWorksWithTheKeyboardAlone)
