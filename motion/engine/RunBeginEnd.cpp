@@ -104,8 +104,9 @@ void MotionEngineCls::BeginRun()
         const Permission::Scope scope (GetPermission());
         machine.SetModalValues (machine.GetModalValues());
         currentInterp->SetConsumers (consumer.get(), nullptr);
+        // Else G6 would also cut the shapes of an earlier program. One that is halted below still needs its own.
         if (! nested && currentInterp->GetOptions()->kind == Interpreter::RunKind::Program)
-            services.GetProgram().state.ClearShapes(); // else G6 would also cut those of the program before
+            services.GetProgram().state.ClearShapes();
         begun = currentInterp->InitInterp (scan, vars) == Interpreter::InterpContinue;
     }
     if (begun)

@@ -11,7 +11,8 @@ void handleWaitingDisplayEvents();
 // call it reports only real releases.
 void reportOnlyRealKeyReleases();
 
-// A window manager may offer to resize a window. The toolkit would accept that, hear of no released button, and go on resizing.
+// After this call the toolkit resizes windows by itself. When it leaves that to the window manager, as some versions do, it
+// doesn't hear that the mouse button was released, and the edge of the window goes on following the mouse.
 void resizeWithoutWindowManager();
 
 // The keys that are down now, as the toolkit numbers them. This asks the display, since the toolkit hears of no release while

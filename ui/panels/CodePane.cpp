@@ -97,6 +97,7 @@ void Comp_CodePane::WhenWorkMayGo (std::function<void()> then)
         if (result != 0 && safe != nullptr)
             then();
     };
+    // Opened directly, as in MessagesCls::MakeBox.
     getLookAndFeel()
         .createAlertWindow (Translate ("The text in the editor has changed."), Translate ("Discard the changes?"),
                             Translate ("Discard"), Translate ("Cancel"), {}, juce::MessageBoxIconType::QuestionIcon, 2, this)

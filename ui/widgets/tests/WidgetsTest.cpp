@@ -139,7 +139,7 @@ TEST_F (Widgets, TextIsEngravedInEveryFont)
     };
     const float own = widthOf ("");
     EXPECT_NEAR (widthOf ("DejaVu Sans"), own, 0.01) << "the same font, and not its bold letters";
-    EXPECT_NEAR (widthOf ("Not installed"), 0.8f * own, 0.01f * own);
+    EXPECT_NEAR (widthOf ("Not installed"), 0.8f * own, 0.01f * own) << "smaller, as its size is the whole height";
 }
 
 TEST_F (Widgets, EveryFieldWorksWithTheKeyboardAlone)
