@@ -29,7 +29,8 @@ Outline layOut (const juce::String& text, const juce::String& fontName, double s
         const int style = (bold ? juce::Font::bold : 0) | (italic ? juce::Font::italic : 0);
         font = juce::Font (fontName, float (size), style);
     }
-    // The size is that of the font's ascent, for a font that isn't installed that of the whole height.
+    // The size means the ascent of an installed font, but the whole height of the one that replaces a missing font. Programs that
+    // people have written rely on both.
     const bool isInstalled = fontName.isEmpty() || juce::Typeface::createSystemTypefaceFor (font) != nullptr;
     font = font.withHeight (float (size) / (isInstalled ? font.withHeight (1.0f).getAscent() : 1.0f));
 

@@ -48,8 +48,8 @@ build()
     while [ $# -gt 0 ] && [ "$1" != -- ]; do options+=("$1"); shift; done
     [ "${1:-}" = -- ] && shift
 
-    # A folder that was renamed or copied is still configured for the old one, and one from before an upgrade of Debian for the old
-    # system. That shows by cmake's version, after which a folder in CMakeFiles is named.
+    # A build folder is configured anew after it was renamed or copied, and after an upgrade of Debian: then CMakeFiles has no
+    # folder with the version of the new cmake as its name.
     configured=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)
     [ -f "$folder/build.ninja" ] && [ "$configured" -ef "$top" ] &&
         [ -d "$folder/CMakeFiles/$(cmake --version | sed -n 's/^cmake version //p')" ] ||

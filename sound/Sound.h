@@ -43,7 +43,7 @@ private:
     std::array<AudioPlayerCls, slotCount> slots;
     std::array<juce::AudioSourcePlayer, slotCount + 1> players;
 
-    std::unique_ptr<juce::AudioDeviceManager> devices; // used by the opener, and by others only while that doesn't run
+    std::unique_ptr<juce::AudioDeviceManager> devices; // while the opener runs, only that thread uses them
 
     std::mutex lock; // guards the three below
     std::condition_variable changed;

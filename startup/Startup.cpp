@@ -40,7 +40,7 @@ static void keepAwake()
                               noSuspend | noIdle);
     sd_bus_call_method_async (sessionBus, nullptr, "org.freedesktop.ScreenSaver", "/org/freedesktop/ScreenSaver",
                               "org.freedesktop.ScreenSaver", "Inhibit", nullptr, nullptr, "ss", "Xelto", "Controls a machine");
-    // Both leave when the bus has greeted the program. A broken bus never does, and must not hold up the start.
+    // Both requests are sent when the bus has greeted the program. A broken bus never greets, and must not hold up the start.
     const double end = Clock::Seconds() + 1;
     while (sd_bus_is_ready (sessionBus) == 0 && sd_bus_process (sessionBus, nullptr) >= 0 && Clock::Seconds() < end)
         sd_bus_wait (sessionBus, 100000);

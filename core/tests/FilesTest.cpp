@@ -52,7 +52,7 @@ TEST (Files, NamesAndTextsOfOldSystemsBecomeValid)
     EXPECT_EQ (found[0].getFileName(), valid);
     const juce::File zero (folder.write ("zero", " a\xC0\x80 and much more behind it"));
     EXPECT_TRUE (loadText (zero).endsWith (" and much more behind it"))
-        << "the toolkit must not take the damaged bytes for its end";
+        << "the toolkit must not take the damaged bytes for the end of the text";
 }
 
 TEST (Files, OpensWidePaths)
