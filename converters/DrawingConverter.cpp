@@ -6,6 +6,7 @@ DrawingConverter::DrawingConverter (const ImportCADData& chosen, const Converter
     : ImportConverter (chosen.File, application), shapes (units), drawing (kind)
 {
     shapes.options = chosen;
+    shapes.options.ProcessShapes = chosen.ProcessShapes && chosen.Mode == 0;
     if (drawing == Drawing::Flat)
         shapes.options.Units = 0;
     if (! (chosen.Scale > 0))

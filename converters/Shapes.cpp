@@ -132,7 +132,7 @@ bool Shapes::PrepareLayers()
     constexpr double touching = 0.0005;
     if (options.SortShapes && ! Order (options.SortReverseShapes || options.ProcessShapes))
         return false;
-    if (! Join (touching) || (options.Mode == 0 && options.ProcessShapes && ! Process()))
+    if (! Join (touching) || (options.ProcessShapes && ! Process()))
         return false;
 
     Place();

@@ -160,7 +160,7 @@ void Shapes::WriteLayerHeader (const ShapeLayer& layer, int loop)
     const char* unit = units == 1 ? "in" : "mm";
     const auto comment = [&] (const char* caption, double value, const char* per = "")
     {
-        Printf (";  %s: %.4f %s%s", caption, value, unit, per);
+        Printf (";  %s: %s %s%s", caption, juce::String (value, 4).toRawUTF8(), unit, per); // a German printf writes a comma
         EndLine();
     };
     if (loop > 0)

@@ -151,7 +151,7 @@ void Settings (Now now, Item item)
 
 void Redraw (Now now, Item item)
 {
-    item.enabled = now.programLoaded && ! Globals().IsLocked() && (! now.busy || now.commandReady);
+    item.enabled = Globals().HasProgramLines() && ! Globals().IsLocked() && (! now.busy || now.commandReady);
 }
 
 void Transformation (Now now, Item item)

@@ -137,6 +137,8 @@ TEST_F (DrawingTest, ThePlaneChangesLettersOnly)
     Draw ("L", {{1, 2, 3}, {4, 2, 3}});
     options.Mode = 1;
     options.Plane = 2;
+    options.ProcessShapes = true; // counts in 2D only
+    options.ShapeOffset = 1;
     EXPECT_THAT (Program(), HasSubstr ("|G19|G21|G90|G00 X20.0|M3 S24000.0|G00 Y1.0 Z2.0|G01 X3.0 F100.0|G01 Y4.0 F1000.0|"
                                        "G00 X20.0|"));
 }

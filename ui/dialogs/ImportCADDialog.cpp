@@ -32,7 +32,6 @@ void Comp_DlgImportCAD::Tidy()
     auto& o = options;
     o.SortReverseShapes = o.SortReverseShapes && o.SortShapes;
     o.UseToolChangeOffset = o.UseToolChangeOffset && o.UseToolChange;
-    o.ProcessShapes = o.ProcessShapes && IsFlat();
     o.TabEnabled = o.TabEnabled && IsFlat();
     o.TangKnifeEnabled = o.TangKnifeEnabled && IsFlat();
     o.UseUVW = o.UseUVW && ! IsFlat();

@@ -382,6 +382,19 @@ TEST_F (CommandsTest, ABrokenProgramIsReportedAndGone)
     EXPECT_TRUE (Globals().TestCode ("G0 X1\nM3\nG1 X4 F100\n", line, error)) << error;
 }
 
+TEST_F (CommandsTest, AProgramCanBeDrawnAgainAfterAFailure)
+{
+    BoxCloser closer;
+    ASSERT_TRUE (Load ("G2 X10 Y10 I10 F100\n"));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G18")) && UntilIdle());
+    ASSERT_TRUE (Run (304)); // Redraw
+    ASSERT_TRUE (Until ([&] { return closer.sawBox; }) && UntilHandled());
+    EXPECT_FALSE (Globals().IsProgramLoaded());
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G17")) && UntilIdle());
+    ASSERT_TRUE (Run (304));
+    EXPECT_TRUE (Until ([] { return Globals().IsProgramLoaded(); }));
+}
+
 TEST_F (CommandsTest, AReconnectionEndsTheRun)
 {
     ASSERT_TRUE (Load ("G21 G90\nG1 X500 F1000\nG1 X0\nM30\n"));

@@ -73,7 +73,7 @@ TEST_F (ImportCADDialogTest, BoxesShowWhatTheRecordHolds)
     flat.Mode = 0;
     flat.Plane = 2;
     flat.SortShapes = false;
-    flat.TabEnabled = flat.SortReverseShapes = flat.UseToolChangeOffset = true;
+    flat.ProcessShapes = flat.TabEnabled = flat.SortReverseShapes = flat.UseToolChangeOffset = true;
     Comp_DlgImportCAD dialog (flat);
     EXPECT_EQ (dialog.options.Plane, 0);
     EXPECT_FALSE (dialog.options.SortReverseShapes || dialog.options.UseToolChangeOffset);
@@ -85,6 +85,7 @@ TEST_F (ImportCADDialogTest, BoxesShowWhatTheRecordHolds)
 
     Click (dialog, {"3D", "UVW", "YZX"});
     EXPECT_FALSE (Box (dialog, "", 9).isEnabled()); // Process
+    EXPECT_TRUE (dialog.options.ProcessShapes); // for when 2D is chosen again
     EXPECT_FALSE (dialog.options.TabEnabled);
     EXPECT_FALSE (Box (dialog, "UVW").getToggleState());
     EXPECT_EQ (dialog.options.Plane, 2);
