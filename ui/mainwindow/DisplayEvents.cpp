@@ -34,6 +34,8 @@ bool isMessageQueue (int socket)
     return getpeername (socket, reinterpret_cast<sockaddr*> (&peer), &size) == 0 && peer.sun_family == AF_UNIX &&
            size == sizeof (sa_family_t);
 }
+
+constexpr char workArea[] = "_NET_WORKAREA"; // what panels leave free
 }
 
 void handleWaitingDisplayEvents()
@@ -53,6 +55,17 @@ void resizeWithoutWindowManager()
 {
     juce::X11Symbols::getInstance()->xInternAtom = [] (Display* display, const char* name, int onlyIfExists) -> Atom
     { return std::strcmp (name, "_NET_WM_MOVERESIZE") == 0 ? None : XInternAtom (display, name, onlyIfExists); };
+}
+
+void acceptDropsFromAll()
+{
+    juce::X11Symbols::getInstance()->xNextEvent = [] (Display* display, XEvent* event)
+    {
+        const int result = XNextEvent (display, event);
+        if (event->type == ClientMessage && event->xclient.message_type == XInternAtom (display, "XdndEnter", False))
+            event->xclient.data.l[1] = (event->xclient.data.l[1] & 0xffffff) | 3 << 24;
+        return result;
+    };
 }
 
 // The code that the toolkit gives to a pressed key. Keys of the number pad share theirs with other keys.
@@ -91,15 +104,35 @@ std::vector<int> getHeldKeys()
 
 // ---- Displays that change ----
 
+// The toolkit reads the list of displays only once, and takes the whole of each for free. Panels are known on the main display only,
+// as the desktop tells one free area for all of them.
+static void readDisplays()
+{
+    auto& displays = const_cast<juce::Displays&> (juce::Desktop::getInstance().getDisplays());
+    displays.refresh();
+    auto* connection = juce::XWindowSystem::getInstance()->getDisplay();
+    const juce::XWindowSystemUtilities::GetXProperty area (connection, DefaultRootWindow (connection),
+                                                           XInternAtom (connection, workArea, False), 0, 4, false, XA_CARDINAL);
+    if (! area.success || area.actualFormat != 32 || area.numItems != 4)
+        return;
+    const auto* edge = reinterpret_cast<const long*> (area.data);
+    const juce::Rectangle<int> all{int (edge[0]), int (edge[1]), int (edge[2]), int (edge[3])};
+    for (auto& display : displays.displays)
+        if (const auto free = display.totalArea.getIntersection (displays.physicalToLogical (all, &display));
+            display.isMain && ! free.isEmpty())
+            display.userArea = free;
+}
+
 static void bringWindowsBack()
 {
-    // The toolkit reads the list of displays only once.
-    const_cast<juce::Displays&> (juce::Desktop::getInstance().getDisplays()).refresh();
+    readDisplays();
     for (int i = juce::TopLevelWindow::getNumTopLevelWindows(); --i >= 0;)
     {
         auto* window = juce::TopLevelWindow::getTopLevelWindow (i);
-        const auto* peer = window->getPeer();
-        if (peer != nullptr && ! peer->isFullScreen())
+        auto* peer = window->getPeer();
+        if (peer != nullptr && peer->isFullScreen())
+            peer->setBounds (juce::Desktop::getInstance().getDisplays().getDisplayForRect (window->getBounds())->userArea, true);
+        else if (peer != nullptr)
             window->setBounds (onDisplay (window->getBounds()));
     }
 }
@@ -108,7 +141,9 @@ DisplayWatch::DisplayWatch() : connection (XOpenDisplay (nullptr))
 {
     if (connection == nullptr)
         return;
+    readDisplays();
     XRRSelectInput (connection, DefaultRootWindow (connection), RRScreenChangeNotifyMask);
+    XSelectInput (connection, DefaultRootWindow (connection), PropertyChangeMask);
     XFlush (connection);
     juce::LinuxEventLoop::registerFdCallback (ConnectionNumber (connection), [this] (int) { ReadEvents(); });
 }
@@ -124,8 +159,11 @@ DisplayWatch::~DisplayWatch()
 void DisplayWatch::ReadEvents()
 {
     bool changed = false;
-    for (XEvent event; XPending (connection) > 0; changed = true)
+    for (XEvent event; XPending (connection) > 0;)
+    {
         XNextEvent (connection, &event);
+        changed = changed || event.type != PropertyNotify || event.xproperty.atom == XInternAtom (connection, workArea, False);
+    }
     if (changed)
         bringWindowsBack();
 }

@@ -15,11 +15,15 @@ void reportOnlyRealKeyReleases();
 // doesn't hear that the mouse button was released, and the edge of the window goes on following the mouse.
 void resizeWithoutWindowManager();
 
+// After this call files can be dropped from programs that name a newer version of the protocol than the toolkit knows, as GNOME does.
+// In what the toolkit needs the versions are alike.
+void acceptDropsFromAll();
+
 // The keys that are down now, as the toolkit numbers them. This asks the display, since the toolkit hears of no release while
 // another program has the keyboard, and doesn't know the keys of the number pad. Message thread.
 std::vector<int> getHeldKeys();
 
-// While one lives, it brings windows back into view when a display gets smaller or is removed.
+// While one lives, windows stay in view and clear of the desktop's panels, also when a display gets smaller or is removed.
 class DisplayWatch
 {
 public:

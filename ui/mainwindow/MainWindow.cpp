@@ -27,6 +27,24 @@ void addEdge (juce::Path& path, float x)
     path.startNewSubPath (x, 15);
     path.lineTo (x, 70);
 }
+
+// The toolkit reckons from the mouse's place in the window. When the left or the upper edge is dragged, the window moves under that
+// place, and the edge would run away from the mouse. So these edges follow the mouse's place on the display.
+class WindowBorder : public juce::ResizableBorderComponent
+{
+public:
+    using juce::ResizableBorderComponent::ResizableBorderComponent;
+
+    void mouseDrag (const juce::MouseEvent& event) override
+    {
+        const auto edge = getCurrentZone();
+        if (! edge.isDraggingLeftEdge() && ! edge.isDraggingTopEdge())
+            juce::ResizableBorderComponent::mouseDrag (event);
+        else if (juce::ModifierKeys::getCurrentModifiersRealtime().isAnyMouseButtonDown())
+            juce::ResizableBorderComponent::mouseDrag (event.withNewPosition (
+                event.mouseDownPosition + event.source.getScreenPosition() - event.source.getLastMouseDownPosition()));
+    }
+};
 }
 
 MyPanelsButton::MyPanelsButton (const juce::String& name, CommandID id, int SettingsStruct::*setting)
@@ -74,7 +92,10 @@ MainWindow::MainWindow()
     setTitleBarButtonsRequired (allButtons, false);
     setResizable (true, false);
     resizeWithoutWindowManager();
+    acceptDropsFromAll();
     setResizeLimits (640, 480, 10000, 10000);
+    resizableBorder = std::make_unique<WindowBorder> (this, getConstrainer());
+    Component::addChildComponent (*resizableBorder);
 
     Component::addAndMakeVisible (menuBar);
     const std::tuple<const char*, CommandID, int SettingsStruct::*> buttons[] = {
@@ -148,6 +169,16 @@ void MainWindow::MakeIcon()
     const auto logo = getShape ("Logo");
     setIcon (createImageFromPathData (Settings().uiMenuSize * 3 / 4, logo.data, logo.bytes,
                                       juce::Colour (Settings().uiMenuColorTitleText)));
+
+    // For the task bar and Alt+Tab. On a light panel the logo alone couldn't be seen.
+    constexpr int side = 64, margin = 8;
+    juce::Image icon (juce::Image::ARGB, side, side, true);
+    juce::Graphics g (icon);
+    g.setColour (getBackgroundColour());
+    g.fillRoundedRectangle (icon.getBounds().toFloat(), margin);
+    g.drawImageAt (createImageFromPathData (side - 2 * margin, logo.data, logo.bytes, juce::Colour (Settings().uiMenuColorTitleText)),
+                   margin, margin);
+    getPeer()->setIcon (icon);
 }
 
 void MainWindow::UpdateSettings()
