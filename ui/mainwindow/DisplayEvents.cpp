@@ -104,8 +104,8 @@ std::vector<int> getHeldKeys()
 
 // ---- Displays that change ----
 
-// The toolkit reads the list of displays only once, and takes the whole of each for free. Panels are known on the main display only,
-// as the desktop tells one free area for all of them.
+// The toolkit reads the list of displays only once, and doesn't know of panels. The desktop tells one free area for all displays
+// together, which holds for the main one.
 static void readDisplays()
 {
     auto& displays = const_cast<juce::Displays&> (juce::Desktop::getInstance().getDisplays());

@@ -15,8 +15,8 @@ void reportOnlyRealKeyReleases();
 // doesn't hear that the mouse button was released, and the edge of the window goes on following the mouse.
 void resizeWithoutWindowManager();
 
-// After this call files can be dropped from programs that name a newer version of the protocol than the toolkit knows, as GNOME does.
-// In what the toolkit needs the versions are alike.
+// GNOME drops files by a newer version of the protocol than the toolkit accepts. The versions differ in nothing that the toolkit
+// needs, so after this call it accepts them all.
 void acceptDropsFromAll();
 
 // The keys that are down now, as the toolkit numbers them. This asks the display, since the toolkit hears of no release while

@@ -28,8 +28,8 @@ void addEdge (juce::Path& path, float x)
     path.lineTo (x, 70);
 }
 
-// The toolkit reckons from the mouse's place in the window. When the left or the upper edge is dragged, the window moves under that
-// place, and the edge would run away from the mouse. So these edges follow the mouse's place on the display.
+// The toolkit reckons from the mouse's place in the window. When the left or the upper edge is dragged, the window moves under
+// that place, and the edge would run away from the mouse. So these edges follow the mouse's place on the display.
 class WindowBorder : public juce::ResizableBorderComponent
 {
 public:
@@ -167,8 +167,8 @@ void MainWindow::SavePlacement()
 void MainWindow::MakeIcon()
 {
     const auto logo = getShape ("Logo");
-    setIcon (createImageFromPathData (Settings().uiMenuSize * 3 / 4, logo.data, logo.bytes,
-                                      juce::Colour (Settings().uiMenuColorTitleText)));
+    const juce::Colour colour (Settings().uiMenuColorTitleText);
+    setIcon (createImageFromPathData (Settings().uiMenuSize * 3 / 4, logo.data, logo.bytes, colour));
 
     // For the task bar and Alt+Tab. On a light panel the logo alone couldn't be seen.
     constexpr int side = 64, margin = 8;
@@ -176,8 +176,7 @@ void MainWindow::MakeIcon()
     juce::Graphics g (icon);
     g.setColour (getBackgroundColour());
     g.fillRoundedRectangle (icon.getBounds().toFloat(), margin);
-    g.drawImageAt (createImageFromPathData (side - 2 * margin, logo.data, logo.bytes, juce::Colour (Settings().uiMenuColorTitleText)),
-                   margin, margin);
+    g.drawImageAt (createImageFromPathData (side - 2 * margin, logo.data, logo.bytes, colour), margin, margin);
     getPeer()->setIcon (icon);
 }
 

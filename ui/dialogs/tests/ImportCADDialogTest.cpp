@@ -85,7 +85,7 @@ TEST_F (ImportCADDialogTest, BoxesShowWhatTheRecordHolds)
 
     Click (dialog, {"3D", "UVW", "YZX"});
     EXPECT_FALSE (Box (dialog, "", 9).isEnabled()); // Process
-    EXPECT_TRUE (dialog.options.ProcessShapes); // for when 2D is chosen again
+    EXPECT_TRUE (dialog.options.ProcessShapes);     // for when 2D is chosen again
     EXPECT_FALSE (dialog.options.TabEnabled);
     EXPECT_FALSE (Box (dialog, "UVW").getToggleState());
     EXPECT_EQ (dialog.options.Plane, 2);
