@@ -188,7 +188,7 @@ struct SettingsStruct
     double uiRunTimeCorrection; // correction factor of the run-time estimate
 
     // Dialogs and commands
-    int uiDialogType;        // file dialogs: 0 the toolkit's own, 1 the desktop's, 2 those of KDE
+    int uiDialogType;        // file dialogs: 0 the toolkit's own, 1 those of KDE if zenity is missing, 2 those of KDE
     int uiDialogOptionApply; // the buttons of dialogs: 0 "OK" and "Cancel", 1 "Apply" and "Close"
     int uiSpindleCmd;        // how the spindle commands act: 0 natively, 1 by M-codes
     int uiCoolantCmd;        // how the coolant commands act: 0 natively, 1 by M-codes

@@ -97,7 +97,7 @@ juce::String CommandsCls::ShowFileDialog (FileTypeEnum type, const juce::File& s
         name = start.getFileName();
     else if (type == FileDxf || type == FileCsv)
         name = start.getFileNameWithoutExtension() + extension;
-    auto file = fileDialog ({Translate (save ? "Save" : "Open"), proposes ? folder.getChildFile (name) : folder, filter, save});
+    auto file = fileDialog ({Translate (save ? "Save" : "Open"), proposes ? folder.getChildFile (name) : folder, save});
     if (save && file.getFileName() == extension) // a hidden file, which no dialog shows
         file = juce::File();
     if (save && file != juce::File() && extension.isNotEmpty() && ! file.getFileName().containsChar ('.'))

@@ -32,7 +32,6 @@ struct FileQuestion
 {
     juce::String title;
     juce::File initial; // folder, or for a save the proposed file
-    juce::String filter;
     bool save;
 };
 

@@ -22,23 +22,56 @@ public:
     }
 };
 
+// Also lists the sticks that are plugged in.
+class Browser : public juce::FileBrowserComponent
+{
+public:
+    using juce::FileBrowserComponent::FileBrowserComponent;
+    using juce::FileBrowserComponent::resetRecentPaths;
+
+private:
+    void getRoots (juce::StringArray& names, juce::StringArray& paths) override
+    {
+        getDefaultRoots (names, paths);
+        const auto user = juce::SystemStats::getLogonName();
+        for (const juce::File mounted : {"/media/" + user, "/run/media/" + user})
+            for (const auto& stick : mounted.findChildFiles (juce::File::findDirectories, false))
+            {
+                names.add (stick.getFullPathName());
+                paths.add (stick.getFullPathName());
+            }
+    }
+};
+
+int flagsOf (const FileQuestion& question)
+{
+    return Browser::canSelectFiles | (question.save ? Browser::saveMode | Browser::warnAboutOverwriting : Browser::openMode);
+}
+
 juce::File askInOwnBox (const FileQuestion& question)
 {
-    using Browser = juce::FileBrowserComponent;
-    const int mode = question.save ? Browser::saveMode | Browser::warnAboutOverwriting : Browser::openMode;
     const juce::WildcardFileFilter all ("*", {}, {});
-    Browser browser (mode | Browser::canSelectFiles, question.initial, &all, nullptr);
+    Browser browser (flagsOf (question), question.initial, &all, nullptr);
+    browser.resetRecentPaths(); // the constructor can't list the sticks yet
     FileBox box (question.title, {}, browser, question.save, browser.findColour (juce::AlertWindow::backgroundColourId));
     return box.show() ? browser.getSelectedFile (0) : juce::File();
 }
+
+juce::File askInBoxOfKde (const FileQuestion& question)
+{
+    bool closed = false;
+    juce::FileChooser chooser (question.title, question.initial, "*", true);
+    chooser.launchAsync (flagsOf (question), [&closed] (const juce::FileChooser&) { closed = true; });
+    while (! closed && juce::MessageManager::getInstance()->runDispatchLoopUntil (20))
+        ; // or until the program ends, which closes the box
+    return chooser.getResult();
+}
 }
 
-// Both filters and native windows need a dialog program of the desktop.
+// KDE's box stays above the main window. Zenity's vanishes behind it, so the toolkit's own is used instead.
 juce::File askForFile (const FileQuestion& question)
 {
-    if (Settings().uiDialogType == 0 || ! juce::FileChooser::isPlatformDialogAvailable())
-        return askInOwnBox (question);
-    juce::FileChooser chooser (question.title, question.initial, question.filter, true);
-    const bool chosen = question.save ? chooser.browseForFileToSave (true) : chooser.browseForFileToOpen();
-    return chosen ? chooser.getResult() : juce::File();
+    const int type = Settings().uiDialogType;
+    const bool kdialog = juce::File ("/usr/bin/kdialog").existsAsFile(), zenity = juce::File ("/usr/bin/zenity").existsAsFile();
+    return kdialog && (type == 2 || (type == 1 && ! zenity)) ? askInBoxOfKde (question) : askInOwnBox (question);
 }

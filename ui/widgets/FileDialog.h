@@ -2,5 +2,5 @@
 
 #include "app/commands/FileTypes.h"
 
-// With the toolkit's dialog or the desktop's, as it is set.
+// With the toolkit's dialog or KDE's, as it is set.
 juce::File askForFile (const FileQuestion& question);

@@ -224,7 +224,7 @@ TEST_F (MainWindowTest, StopButtonsWorkBesideAFileDialog)
                                      if (box != nullptr)
                                          box->exitModalState (0);
                                  });
-    EXPECT_EQ (askForFile ({"Open", Globals().GetProfileFolder(), "*", false}), juce::File());
+    EXPECT_EQ (askForFile ({"Open", Globals().GetProfileFolder(), false}), juce::File());
     EXPECT_EQ (open, 1);
     EXPECT_EQ (blocked, 2) << "only the start waits";
 }
@@ -378,7 +378,7 @@ TEST_F (MainWindowTest, WhatBlocksTheOthersStandsAboveThemAll)
                                      EXPECT_TRUE (standsOn (box, below));
                                      box->exitModalState (0);
                                  });
-    askForFile ({"Open", Globals().GetProfileFolder(), "*", false});
+    askForFile ({"Open", Globals().GetProfileFolder(), false});
     Globals().PostWarning ("Something");
     ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
     EXPECT_TRUE (standsOn (Box(), below));
