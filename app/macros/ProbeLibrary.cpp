@@ -586,6 +586,7 @@ Text coordinateSystem (const Text& name)
                           "  #<cs> = DEF[#<qvalue>,#<_coordsys>]\n  G10 L20 P#<cs> Z[#<_z> - TOWORK[#<_measure_z>,2]]\n");
 }
 
+// The length is taken over before the tool goes back, so that a stop or a limit on that way doesn't lose it.
 Text toolOffset (const Text& name)
 {
     return checkProbe ("0", name) + R"(#<_return> = NAN[]
@@ -604,9 +605,7 @@ o<skp> endif
 G53 G00 Z#<_tooloff_safeheight>
 G53 G00 X[#<_tooloff_sensorx> - #<sox>] Y[#<_tooloff_sensory> - #<soy>]
 G53 G00 Z#<_tooloff_rapidheight>
-G65 P110 H2 E-1 Q0 R1 D10000 K#<_tooloff_swdist> J[#<_tooloff_sensorz> + #<soz>] F#<_tooloff_speed> I#<_tooloff_speed_low>
-G53 G00 Z#<_tooloff_safeheight>
-G53 G00 X#<startX> Y#<startY>
+G65 P110 H2 E-1 Q0 R0 D10000 K#<_tooloff_swdist> J[#<_tooloff_sensorz> + #<soz>] F#<_tooloff_speed> I#<_tooloff_speed_low>
 )" + afterTouch (name + " Measure error") +
            R"(
 #<off> = #<_measure_z>
@@ -614,9 +613,12 @@ o<chk> if[#<rvalue> EQ 1]
   M72
   M71
   G43.1 Z#<off>
-o<chk> elseif[#<rvalue> EQ 2]
+)" + preamble +
+           R"(o<chk> elseif[#<rvalue> EQ 2]
   G10 L1 P#<num> Z#<off>
 o<chk> endif
+G53 G00 Z#<_tooloff_safeheight>
+G53 G00 X#<startX> Y#<startY>
 #<_return> = #<off>
 M99
 )";

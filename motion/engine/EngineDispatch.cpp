@@ -424,6 +424,7 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
             machine.CtrlMarker (source, line);
             work.syncWait = true;
             work.syncReplan = r.synchronize.refreshPosition != 0;
+            jog.End(); // if one runs, this is its last record: a push from now on begins the next jog
             break;
         case MotionCmd::ProbeTrigger: machine.CtrlProbeTrigger(); break;
         case MotionCmd::THCTrigger: machine.CtrlTHCTrigger (r.thcTrigger.on != 0, r.thcTrigger.value); break;

@@ -119,6 +119,7 @@ void MotionEngineCls::HandleFinished()
     const bool isHeldUp = IsDraining() || (files.IsBusy (diskPatience) && GetAbortState() < StopRequested);
     if (work.reading || (isHeldUp && GetAbortState() < EStopRequested)) // the interpreter may still be in the middle of a line
     {
+        jog.Process(); // none can begin yet, but it hears which keys are let go
         Clock::Sleep (1.0);
         return;
     }

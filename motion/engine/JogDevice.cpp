@@ -395,13 +395,15 @@ void JogDeviceCls::Refresh()
         return;
     const auto& wish = current->wish;
     const bool isHeld = current->handle.MayMove (Clock::Seconds()) && ! wish.step;
+    if (isHeld)
+        current->isStepDue = false; // the jog that runs follows this push
     inWork = {isHeld ? wish.velocity : Velocities(), false, wish.speed, inWork.amount};
 }
 
 void JogDeviceCls::End()
 {
     const Guard guard (lock);
-    if (current != nullptr && ! inWork.step && current->handle.MayMove (Clock::Seconds()))
+    if (current != nullptr && ! inWork.step && ! current->isStepDue && current->handle.MayMove (Clock::Seconds()))
         Spend (*current);
     current = nullptr;
     inWork = {};

@@ -83,7 +83,10 @@ public:
     /** After every cycle while IsActive: the axes follow what the source asks for now. */
     void Refresh();
     bool IsActive();
-    /** The jog's motion is over. When its source still holds it, something else has ended it, such as a limit. */
+    /**
+        The jog is planned to its end. When its source still holds it, something else has ended it, such as a limit: it has to
+        let go. A push that came too late for this jog begins the next one.
+    */
     void End();
     /**
         From here to EndInterruption a program or dialog has the machine. A key or stick that is held meanwhile has to be released
@@ -117,8 +120,8 @@ private:
         int source = SourceNone;
         DeadMansHandle handle;
         Wish wish;
-        bool isStepDue = false;
-        double stepTime = 0.0; // s, of the last step
+        bool isStepDue = false; // pushed, and no jog or step has followed yet
+        double stepTime = 0.0;  // s, of the last step
     };
 
     struct Binding

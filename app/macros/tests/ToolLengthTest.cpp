@@ -175,12 +175,18 @@ TEST_F (ToolLengths, HoldsAfterSkippedLines)
 TEST_F (ToolLengths, IsKnownAlsoWhenTheToolCannotGoBack)
 {
     Set ("_tc_toolmeasure = 2; _tc_tooloff_en = 2");
-    Do ("M61 Q5\nG53 G0 X-1");
+    Do ("M61 Q5");
     Settings().motionLimitNeg[0] = 0;
-    Settings().softLimitsIgnore = 0;
-    Do ("T7 M6");
-    EXPECT_NEAR (machine().GetMotorPosition().X, 0, 0.1) << "the limit ends the change";
-    EXPECT_NEAR (Get ("_tool_off_z_num|7"), 7, 0.1) << Log();
+    const std::string inTable = "_tool_off_z_num|7", inForce = "_tooloff_z";
+    for (const auto& [code, length] : {std::pair ("T7 M6", inTable), {"G65 P122 R2", inTable}, {"G65 P122 R1", inForce}})
+    {
+        Settings().softLimitsIgnore = 3;
+        Do ("G10 L1 P7 Z0\nG53 G0 X-1");
+        Settings().softLimitsIgnore = 0;
+        Do (code);
+        EXPECT_NEAR (machine().GetMotorPosition().X, 0, 0.1) << "the limit ends " << code;
+        EXPECT_NEAR (Get (length), 7, 0.1) << code << "\n" << Log();
+    }
 }
 
 TEST_F (ToolLengths, CountInTheHaltOfAChange)

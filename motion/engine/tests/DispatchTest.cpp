@@ -536,6 +536,53 @@ TEST_F (LinkedMachineTest, AKeyHeldThroughALongSilenceMustBeReleased)
     }
 }
 
+// The device still makes the last moves of the jog that was let go.
+TEST_F (LinkedMachineTest, AKeyThatIsPushedAgainAtOnceJogsAgain)
+{
+    world.settings.jogSpeed = 20.0;
+    world.Connect (MakeDriver());
+    const auto holdUntil = [&] (double direction, auto condition)
+    {
+        const double velocities[axisCount] = {direction};
+        const auto isReached = [&]
+        {
+            world.jog.SetJog (velocities, false, JogDeviceCls::SourceKeys);
+            return condition();
+        };
+        return EngineWorld::WaitFor (isReached, 3.0);
+    };
+    ASSERT_TRUE (holdUntil (1.0, [&] { return X() > 500; }));
+    ASSERT_TRUE (holdUntil (0.0, [&] { return ! world.jog.IsJogging(); }));
+    std::this_thread::sleep_for (std::chrono::milliseconds (50)); // by now the planner is done
+    EXPECT_TRUE (holdUntil (1.0, [&, start = X()] { return X() > start + 1000; }));
+}
+
+TEST_F (LinkedMachineTest, JogInputsAreHeardWhileTheDeviceMakesItsLastMoves)
+{
+    constexpr uint32_t key = 1, noJog = 1u << 9, steps = 1u << 10; // a key and two selectors
+    world.settings.jogSpeed = world.settings.jogSpeedKbd = 20.0;
+    world.settings.jogStep = 10.0;
+    world.jog.AddBinding (1002, 0x1000 + 1);
+    world.jog.AddBinding (1028, 0x2000 + 1);
+    world.Connect (MakeDriver());
+    const auto press = [&] (uint32_t inputs, int milliseconds)
+    {
+        device.PressJogInputs (inputs);
+        std::this_thread::sleep_for (std::chrono::milliseconds (milliseconds));
+        return X();
+    };
+    press (0, 100);
+    EXPECT_GT (press (key | steps, 1200), 1000) << "a step takes half a second";
+    press (0, 700);
+
+    press (key, 300);
+    press (key | noJog, 50);
+    const auto rest = press (key, 200);
+    EXPECT_EQ (press (key, 500), rest) << "nobody has pushed it anew";
+    press (0, 100);
+    EXPECT_GT (press (key, 500), rest);
+}
+
 // The controller reports what it did last for somebody else until it has begun with the first of the new records.
 TEST_F (LinkedMachineTest, WhatAnotherProgramHasSentIsNoneOfTheseRecords)
 {
