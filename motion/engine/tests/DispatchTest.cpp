@@ -557,7 +557,7 @@ TEST_F (LinkedMachineTest, AKeyThatIsPushedAgainAtOnceJogsAgain)
     EXPECT_TRUE (holdUntil (1.0, [&, start = X()] { return X() > start + 1000; }));
 }
 
-TEST_F (LinkedMachineTest, JogInputsAreHeardWhileTheDeviceMakesItsLastMoves)
+TEST_F (LinkedMachineTest, JogInputsAreHeardWhileTheDeviceMakesItsLastMovesRealTime)
 {
     constexpr uint32_t key = 1, noJog = 1u << 9, steps = 1u << 10; // a key and two selectors
     world.settings.jogSpeed = world.settings.jogSpeedKbd = 20.0;
