@@ -311,5 +311,5 @@ void MainWindow::visibilityChanged()
 
 void MainWindow::modifierKeysChanged (const juce::ModifierKeys&)
 {
-    keys.TellJog();
+    keys.TellHeldJog();
 }
