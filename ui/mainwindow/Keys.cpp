@@ -127,14 +127,23 @@ void KeyHandler::UpdateState()
         Watch (desktop.getComponent (i));
 
     ForgetReleasedKeys(); // a text field doesn't pass on the release of a key
-    if (juce::Component::getCurrentlyModalComponent() != nullptr)
-        NoteHeldKeys();
+    const bool isBoxOpen = juce::Component::getCurrentlyModalComponent() != nullptr;
+    for (const int key : heldKeys())
+        if (isBoxOpen || juce::KeyPress::isKeyCurrentlyDown (key)) // a list or text may have taken its press
+            IsRepeat (key);
 }
 
 void KeyHandler::globalFocusChanged (juce::Component*)
 {
     UpdateState();
     NoteHeldKeys();
+    constexpr int untilKnown = 100; // ms: Xwayland knows which keys are held only after the window has the keyboard
+    juce::Timer::callAfterDelay (untilKnown,
+                                 [this, open = juce::Component::SafePointer<juce::Component> (&window)]
+                                 {
+                                     if (open != nullptr)
+                                         NoteHeldKeys();
+                                 });
 }
 
 // ---- One press ----
@@ -197,7 +206,8 @@ bool KeyHandler::IsTyping() const
 
 bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
-    TellJog();
+    const bool isNew = std::count (pressedKeys.begin(), pressedKeys.end(), codeOf (key.getKeyCode())) == 0;
+    TellJog (isNew);
     if (StopKeyPressed (key, origin))
         return true;
     const bool isTyped = isText (key) && IsTyping();
@@ -228,11 +238,17 @@ bool KeyHandler::keyStateChanged (bool isDown, juce::Component*)
 {
     if (! isDown)
         ForgetReleasedKeys();
-    TellJog();
+    TellHeldJog();
     return false;
 }
 
 // ---- Jogs ----
+
+void KeyHandler::TellHeldJog()
+{
+    if (isTimerRunning())
+        TellJog();
+}
 
 // Called again and again while a jog key is held, whichever window has the keyboard by now, and once when all are released. A jog
 // only begins in the main window: the display also reports keys that are pressed in other programs.

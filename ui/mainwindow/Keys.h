@@ -18,7 +18,8 @@ public:
     bool keyStateChanged (bool isKeyDown, juce::Component* origin) override;
     void UpdateState() override; // a window may have opened without taking the focus
     void Watch (juce::Component* component);
-    void TellJog (bool mayBegin = true); // which jog keys are held; mayBegin false: they were pressed for another window
+    void TellJog (bool mayBegin = true); // which jog keys are held; mayBegin false: they were pressed for something else
+    void TellHeldJog();                  // after a release, Ctrl or Alt: a jog goes on or ends, but none begins
 
     // For tests
     std::function<std::vector<int>()> heldKeys = getHeldKeys;

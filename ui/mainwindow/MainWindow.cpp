@@ -341,5 +341,5 @@ void MainWindow::visibilityChanged()
 
 void MainWindow::modifierKeysChanged (const juce::ModifierKeys&)
 {
-    keys.TellJog();
+    keys.TellHeldJog();
 }

@@ -649,6 +649,33 @@ TEST_F (MainWindowTest, AKeyThatWasHeldElsewhereJogsNothing)
     EXPECT_TRUE (UntilIdle());
 }
 
+// Ctrl+Alt+arrow is the way to another desktop. An arrow without Ctrl belongs to the list or text that has the focus.
+TEST_F (MainWindowTest, AJogBeginsWithThePressOfItsKeyAndNotWithCtrlOrAlt)
+{
+    constexpr double untilItRepeats = 1.0;
+    const auto isJogging = [] { return Globals().jogDevice->IsJogging(); };
+    auto& listing = *Globals().listing;
+    juce::Component* lines = nullptr;
+    for (auto* child : listing.getChildren())
+        if (dynamic_cast<juce::ListBox*> (child) != nullptr)
+            lines = child;
+    window().toFront (true);
+    for (juce::Component* focused :
+         {static_cast<juce::Component*> (&window()), lines, static_cast<juce::Component*> (&listing.GetMDI())})
+        for (const std::string keys : {"keydown ctrl keydown alt keydown Down keyup alt", "keydown Down keydown ctrl"})
+        {
+            SCOPED_TRACE (focused->getName().toStdString() + ": " + keys);
+            focused->grabKeyboardFocus();
+            ASSERT_TRUE (Until ([&] { return focused->hasKeyboardFocus (true); }));
+            ASSERT_TRUE (Type (keys));
+            EXPECT_FALSE (Until (isJogging, untilItRepeats));
+            ASSERT_TRUE (Type ("keyup Down keydown Down"));
+            EXPECT_TRUE (Until (isJogging, 5));
+            ASSERT_TRUE (Type ("keyup Down keyup ctrl"));
+            EXPECT_TRUE (UntilIdle());
+        }
+}
+
 TEST_F (MainWindowTest, ButtonsFollowWhatAProgramSwitches)
 {
     ASSERT_TRUE (Load ("M3 S1000 M8\nG4 P600\n"));
