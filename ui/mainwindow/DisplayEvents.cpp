@@ -57,11 +57,20 @@ void resizeWithoutWindowManager()
     { return std::strcmp (name, "_NET_WM_MOVERESIZE") == 0 ? None : XInternAtom (display, name, onlyIfExists); };
 }
 
-void acceptDropsFromAll()
+void correctDisplayEvents()
 {
     juce::X11Symbols::getInstance()->xNextEvent = [] (Display* display, XEvent* event)
     {
+        constexpr int keyPress = 2; // Xlib's KeyPress, which the toolkit undefines
         const int result = XNextEvent (display, event);
+        if (event->type == keyPress)
+        {
+            using Keys = juce::ModifierKeys;
+            const auto with = event->xkey.state;
+            Keys::currentModifiers = Keys::currentModifiers.withOnlyMouseButtons().withFlags (
+                ((with & ShiftMask) != 0 ? Keys::shiftModifier : 0) | ((with & ControlMask) != 0 ? Keys::ctrlModifier : 0) |
+                ((with & Mod1Mask) != 0 ? Keys::altModifier : 0));
+        }
         if (event->type == ClientMessage && event->xclient.message_type == XInternAtom (display, "XdndEnter", False))
             event->xclient.data.l[1] = (event->xclient.data.l[1] & 0xffffff) | 3 << 24;
         return result;

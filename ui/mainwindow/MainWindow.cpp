@@ -92,7 +92,7 @@ MainWindow::MainWindow()
     setTitleBarButtonsRequired (allButtons, false);
     setResizable (true, false);
     resizeWithoutWindowManager();
-    acceptDropsFromAll();
+    correctDisplayEvents();
     setResizeLimits (640, 480, 10000, 10000);
     resizableBorder = std::make_unique<WindowBorder> (this, getConstrainer());
     Component::addChildComponent (*resizableBorder);

@@ -1095,7 +1095,8 @@ protected:
         keys.replaceWithText ("Machine/Stop=" + juce::String (int ('s')) +
                               "\nMachine/Flood=" + juce::String (int64_t (1) << 32 | 'S') +
                               "\nJog/Jog Axis X+=" + juce::String (padMinus) + "\nJog/Jog Axis X-=" + juce::String (int ('d')) +
-                              "\nJog/Jog Axis Y+=" + juce::String (juce::KeyPress::leftKey) + "\n");
+                              "\nJog/Jog Axis Y+=" + juce::String (juce::KeyPress::leftKey) +
+                              "\nJog/Jog Axis Y-=" + juce::String (int64_t (2) << 32 | juce::KeyPress::downKey) + "\n"); // Ctrl
     }
 
     static constexpr int padMinus = 0xad; // a code that no symbol has
@@ -1175,6 +1176,14 @@ TEST_F (OddKeys, OnlyAPressJogsAndItsKeyDoesNothingElse)
     giveKeysTo (::Window (window().getPeer()->getNativeHandle()));
     EXPECT_TRUE (isUntouched()) << "and held";
     ASSERT_TRUE (Type ("keyup " + d) && UntilIdle());
+
+    ASSERT_TRUE (Type ("keydown ctrl"));
+    giveKeysTo (otherWindow);
+    ASSERT_TRUE (Type ("keyup ctrl"));
+    giveKeysTo (::Window (window().getPeer()->getNativeHandle()));
+    ASSERT_TRUE (Type ("keydown Down"));
+    EXPECT_TRUE (isUntouched()) << "an arrow without Ctrl";
+    ASSERT_TRUE (Type ("keyup Down"));
     XCloseDisplay (other);
 }
 
