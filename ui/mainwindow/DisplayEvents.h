@@ -15,12 +15,9 @@ void reportOnlyRealKeyReleases();
 // doesn't hear that the mouse button was released, and the edge of the window goes on following the mouse.
 void resizeWithoutWindowManager();
 
-// After this call the toolkit
-// - goes by what each key press says of Ctrl, Alt and Shift. It misses their release while another program has the keyboard, and
-// an
-//   arrow alone would jog;
-// - accepts files that are dropped by a newer version of the protocol, as GNOME does. The versions differ in nothing that it
-// needs.
+// The toolkit misses the release of Ctrl, Alt and Shift while another program has the keyboard, and an arrow alone would jog.
+// After this call it goes by what each key press says of them. It also accepts files that are dropped by a newer version of the
+// protocol, as GNOME does: the versions differ in nothing that it needs.
 void correctDisplayEvents();
 
 // The keys that are down now, as the toolkit numbers them. This asks the display, since the toolkit hears of no release while
