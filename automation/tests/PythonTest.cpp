@@ -205,7 +205,7 @@ assert k.isCloseEnabled() and not g.lineAddAllowed() and not g.lineAdd ("G0 X1")
 assert k.close() and k.openCode ("G0 X3"); until (lambda: k.isProgramLoaded() and idle())
 assert k.startCode ("G0 X2"); until (lambda: abs (k.infoWorkPos (0) - 2) < 1e-6 and idle())
 assert k.startFn ("two.nc"); until (lambda: k.infoMotorPos (0) != 2); until (idle)
-assert k.estop (5) and k.isEStop() and k.estopToggle(); until (lambda: k.isControllerReady() and idle())
+assert k.estop (5) and k.isEStop() and k.estopToggle(); until (lambda: k.isControllerReady() and idle() and not k.isEStop())
 assert k.estopToggle() and k.isEStop() and k.estop (0); until (lambda: k.isControllerReady() and idle() and not k.isEStop())
 
 assert k.infoIsInitialized() and k.infoIsVersionValid() and k.infoBufferAvailable() > 0
