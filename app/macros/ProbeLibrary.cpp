@@ -586,7 +586,8 @@ Text coordinateSystem (const Text& name)
                           "  #<cs> = DEF[#<qvalue>,#<_coordsys>]\n  G10 L20 P#<cs> Z[#<_z> - TOWORK[#<_measure_z>,2]]\n");
 }
 
-// The length is taken over before the tool goes back, so that a stop or a limit on that way doesn't lose it.
+// The length is taken over before the tool goes back, so that a stop or a limit on that way doesn't lose it. For G43.1 the
+// caller's modes are brought back, so the preamble follows once more.
 Text toolOffset (const Text& name)
 {
     return checkProbe ("0", name) + R"(#<_return> = NAN[]

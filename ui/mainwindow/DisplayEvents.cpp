@@ -125,11 +125,11 @@ static void readDisplays()
     if (! area.success || area.actualFormat != 32 || area.numItems != 4)
         return;
     const auto* edge = reinterpret_cast<const long*> (area.data);
-    const juce::Rectangle<int> all{int (edge[0]), int (edge[1]), int (edge[2]), int (edge[3])};
-    for (auto& display : displays.displays)
-        if (const auto free = display.totalArea.getIntersection (displays.physicalToLogical (all, &display));
-            display.isMain && ! free.isEmpty())
-            display.userArea = free;
+    const juce::Rectangle<int> free{int (edge[0]), int (edge[1]), int (edge[2]), int (edge[3])};
+    auto& main = displays.displays.getReference (0); // the toolkit puts it first
+    const auto freeOfMain = main.totalArea.getIntersection (displays.physicalToLogical (free, &main));
+    if (! freeOfMain.isEmpty())
+        main.userArea = freeOfMain;
 }
 
 static void bringWindowsBack()

@@ -127,9 +127,8 @@ void KeyHandler::UpdateState()
         Watch (desktop.getComponent (i));
 
     ForgetReleasedKeys(); // a text field doesn't pass on the release of a key
-    const bool isBoxOpen = juce::Component::getCurrentlyModalComponent() != nullptr;
     for (const int key : heldKeys())
-        if (isBoxOpen || juce::KeyPress::isKeyCurrentlyDown (key)) // a list or text may have taken its press
+        if (juce::KeyPress::isKeyCurrentlyDown (key)) // this program got its press, perhaps in a box, list or text
             IsRepeat (key);
 }
 

@@ -660,8 +660,7 @@ TEST_F (MainWindowTest, AJogBeginsWithThePressOfItsKeyAndNotWithCtrlOrAlt)
         if (dynamic_cast<juce::ListBox*> (child) != nullptr)
             lines = child;
     window().toFront (true);
-    for (juce::Component* focused :
-         {static_cast<juce::Component*> (&window()), lines, static_cast<juce::Component*> (&listing.GetMDI())})
+    for (auto* focused : std::initializer_list<juce::Component*>{&window(), lines, &listing.GetMDI()})
         for (const std::string keys : {"keydown ctrl keydown alt keydown Down keyup alt", "keydown Down keydown ctrl"})
         {
             SCOPED_TRACE (focused->getName().toStdString() + ": " + keys);
