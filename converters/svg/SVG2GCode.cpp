@@ -236,7 +236,7 @@ juce::Path SVG2GCode::OutlineOf (const SvgElement& element) const
     {
         const float rx = x (name == "circle" ? "r" : "rx"), ry = name == "circle" ? rx : y ("ry");
         if (hasSize (rx, ry))
-            path.addEllipse (x ("cx") - rx, y ("cy") - ry, 2 * rx, 2 * ry);
+            path = svgEllipse (x ("cx"), y ("cy"), rx, ry);
     }
     else if (name == "line")
     {

@@ -145,6 +145,28 @@ struct Point
     operator juce::Point<float>() const { return {float (x), float (y)}; }
 };
 
+// Continues the path on an ellipse that is turned by `phi`, over the angle `sweep`. The toolkit's own ellipses and arcs are made
+// for the display: they aren't round enough to cut.
+void drawRound (juce::Path& path, const Point& centre, double rx, double ry, double phi, double start, double sweep,
+                const Point& to)
+{
+    constexpr double largeRadius = 25; // an eighth of a smaller circle would become straight lines
+    const double longest = std::max (rx, ry) > largeRadius ? pi / 4 : pi / 2;
+    const int pieces = std::max (1, int (std::ceil (std::abs (sweep) / longest - 1e-6)));
+    const double step = sweep / pieces, handle = 4.0 / 3 * std::tan (step / 4);
+    const auto point = [&] (double angle, double along) // along the tangent
+    {
+        const double x = rx * (std::cos (angle) - along * std::sin (angle)),
+                     y = ry * (std::sin (angle) + along * std::cos (angle));
+        return centre + Point{x * std::cos (phi) - y * std::sin (phi), x * std::sin (phi) + y * std::cos (phi)};
+    };
+    for (int i = 1; i <= pieces; ++i)
+    {
+        const double end = start + i * step;
+        path.cubicTo (point (end - step, handle), point (end, -handle), i < pieces ? point (end, 0) : to);
+    }
+}
+
 // From the end points of an elliptical arc to its centre, as the standard's implementation notes have it.
 void addArc (juce::Path& path, const Point& from, const Point& to, double rx, double ry, double degrees, bool isLarge,
              bool isClockwise)
@@ -170,12 +192,11 @@ void addArc (juce::Path& path, const Point& from, const Point& to, double rx, do
             sweep += 2 * pi;
         else if (! isClockwise && sweep > 0)
             sweep -= 2 * pi;
-        // The toolkit counts from twelve o'clock on.
         const Point centre{(from.x + to.x) / 2 + c * cx * rx - s * cy * ry, (from.y + to.y) / 2 + s * cx * rx + c * cy * ry};
-        path.addCentredArc (float (centre.x), float (centre.y), float (rx), float (ry), float (phi), float (start + pi / 2),
-                            float (start + sweep + pi / 2));
+        drawRound (path, centre, rx, ry, phi, start, sweep, to);
     }
-    path.lineTo (to);
+    else
+        path.lineTo (to);
 }
 
 // One path attribute, command by command.
@@ -292,6 +313,16 @@ private:
     bool isRelative = false;
     Point start, last, control;
 };
+}
+
+juce::Path svgEllipse (double cx, double cy, double rx, double ry)
+{
+    juce::Path path;
+    const Point top{cx, cy - ry};
+    path.startNewSubPath (top);
+    drawRound (path, {cx, cy}, rx, ry, 0, -pi / 2, 2 * pi, top);
+    path.closeSubPath();
+    return path;
 }
 
 juce::Path svgPath (const juce::String& data)

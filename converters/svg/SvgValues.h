@@ -24,4 +24,5 @@ private:
 double svgLength (const juce::String& text, double whole);
 juce::Colour svgColour (const juce::String& text);
 juce::AffineTransform svgTransform (const juce::String& text);
+juce::Path svgEllipse (double cx, double cy, double rx, double ry);
 juce::Path svgPath (const juce::String& data);

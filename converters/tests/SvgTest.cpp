@@ -57,6 +57,30 @@ TEST (SvgTest, PathData)
     }
 }
 
+TEST (SvgTest, CirclesAndArcsAreRound)
+{
+    constexpr double chord = 0.001, exact = 0.01;
+    for (const double radius : {5.0, 100.0})
+    {
+        const auto r = std::to_string (radius);
+        for (const auto& path : {svgEllipse (0, 0, radius, radius), svgPath ("M" + r + " 0A" + r + " " + r + " 0 1 1 0 -" + r)})
+        {
+            Kestrovan::PolyArray polys;
+            Kestrovan::PolyList::PathToPolys (polys, path, POSITION(), false, 1, 0);
+            ASSERT_EQ (polys.size(), 1u);
+            auto& poly = *polys[0];
+            poly.InterpolateArcs (chord);
+            ASSERT_GT (poly.GetCount(), 20);
+            for (int i = 1; i < poly.GetCount(); ++i)
+            {
+                const auto from = poly.GetPosition (i - 1), to = poly.GetPosition (i);
+                EXPECT_NEAR (std::hypot (to.X, to.Y), radius, exact);
+                EXPECT_NEAR (std::hypot (from.X + to.X, from.Y + to.Y) / 2, radius, exact);
+            }
+        }
+    }
+}
+
 TEST (SvgTest, Values)
 {
     EXPECT_EQ (svgColour ("#f00"), juce::Colour (0xffff0000));
