@@ -100,6 +100,9 @@ bool SpeedFeedCalcCls::Calculate()
         chipLoadAdj.value = load;
 
     FindChipThinning();
+    hsmSpeedFactor = ! hsm || ! Is (highSpeedTools) ? 1
+                     : engagementRatio > 1          ? 1.46 * std::sqrt (engagementRatio / 1.5)
+                                                    : 1.19208500815448;
     UpdateSpeedFeed();
     LimitPower();
     torque = rpm.value > 0 ? power * torquePerPower / rpm.value : 0;
@@ -342,11 +345,7 @@ void SpeedFeedCalcCls::UpdateSpeedFeed()
 void SpeedFeedCalcCls::UpdateSpeed()
 {
     if (! rpm.fixed)
-    {
-        rpm.value = 3.82 * surfaceSpeedAdj.value / effDiameter;
-        if (hsm && Is (highSpeedTools))
-            rpm.value *= engagementRatio > 1 ? 1.46 * std::sqrt (engagementRatio / 1.5) : 1.19208500815448;
-    }
+        rpm.value = 3.82 * surfaceSpeedAdj.value / effDiameter * hsmSpeedFactor;
 
     const bool tooFast = limits.maxRpm > 0 && rpm.value > limits.maxRpm;
     belowMinRpm = rpm.value < limits.minRpm - 1;
@@ -357,14 +356,18 @@ void SpeedFeedCalcCls::UpdateSpeed()
     }
     else if (! rpm.fixed)
     {
-        if (hsm && Is (highSpeedTools) && ! surfaceSpeedAdj.fixed)
+        if (hsmSpeedFactor != 1 && ! surfaceSpeedAdj.fixed)
+        {
             surfaceSpeedAdj.value = rpm.value * effDiameter * pi / inchesPerFoot;
+            hsmSpeedFactor = 1;
+        }
         return;
     }
     if (! surfaceSpeedAdj.fixed)
     {
         surfaceSpeedAdj.value = effDiameter * pi * rpm.value / inchesPerFoot;
         surfaceSpeedAdjChanged = true;
+        hsmSpeedFactor = 1;
     }
 }
 

@@ -79,5 +79,6 @@ private:
     ToolCutting cutting{-1, -1};
     double effDiameter = 0; // that cuts at this depth
     double chipThinning = 1, engagementRatio = 1;
+    double hsmSpeedFactor = 1; // from the adjusted surface speed to the spindle's; 1 once that surface speed contains it
     bool torqueBinding = false, belowMinRpm = false;
 };

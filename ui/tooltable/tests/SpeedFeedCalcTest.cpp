@@ -74,6 +74,31 @@ TEST_F (SpeedFeedCalcTest, AWeakSpindleCutsSlowerOrNotAtAll)
         EXPECT_EQ (value, 0);
 }
 
+TEST_F (SpeedFeedCalcTest, AWeakSpindleTurnsNoFasterInHighSpeedMachining)
+{
+    Settings().fsSpindleMin = 6000;
+    Settings().motionMaxSpeed = 200; // mm/s
+    auto tool = Tool (EndMill, 12);
+    tool.fluteCount = 4;
+    for (int material = 0; material < materialGroupCount; ++material)
+    {
+        double rpm[2];
+        for (const bool isWeak : {false, true})
+        {
+            Settings().fsSpindlePow = isWeak ? 2.2 : 0;
+            SpeedFeedCalcCls calc;
+            calc.SetTool (tool);
+            calc.SetMaterial (material, std::numeric_limits<double>::quiet_NaN());
+            calc.cutDepth = 12 / inch;
+            calc.cutWidth = 4 / inch;
+            calc.hsm = true;
+            calc.Calculate();
+            rpm[isWeak] = calc.rpm.value;
+        }
+        EXPECT_LE (rpm[1], rpm[0] + 1) << material;
+    }
+}
+
 TEST_F (SpeedFeedCalcTest, ATapKeepsItsPitch)
 {
     Settings().fsSpindleMax = 1000;
