@@ -16,6 +16,8 @@ MainForm::MainForm() : juce::Component ("MainForm"), layout (*this)
     addChildComponent (bubble);
     lockOverlay.setMouseCursor (juce::MouseCursor::WaitCursor);
     addChildComponent (lockOverlay);
+    modalOverlay.setAlwaysOnTop (true);
+    addAndMakeVisible (modalOverlay);
 }
 
 void MainForm::UpdateSettings()
@@ -40,6 +42,7 @@ void MainForm::resized()
     const double scale = size / 22.0;
     auto area = getLocalBounds();
     lockOverlay.setBounds (area);
+    modalOverlay.setBounds (area);
 
     auto row = area.removeFromBottom (size + 2).withTrimmedTop (3).withHeight (size - 1);
     layout.setBounds (area.withTrimmedLeft (gap).withTrimmedRight (gap));

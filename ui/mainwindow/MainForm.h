@@ -58,6 +58,17 @@ private:
         MainForm& form;
     };
 
+    // The toolkit closes a menu with a click beside it, and then passes the click on to what lies there.
+    struct ModalOverlay : LockOverlay
+    {
+        using LockOverlay::LockOverlay;
+        bool hitTest (int x, int y) override
+        {
+            const auto* modal = getCurrentlyModalComponent();
+            return modal != nullptr && ! form.isParentOf (modal) && LockOverlay::hitTest (x, y);
+        }
+    };
+
     void CheckComputer();
     void ShowLink();
     void FollowLine();
@@ -75,6 +86,7 @@ private:
     Comp_ValueIOCustom stateLeds;
     juce::BubbleMessageComponent bubble{500};
     LockOverlay lockOverlay{*this};
+    ModalOverlay modalOverlay{*this};
 
     int ticksToCheck = 10; // the window is up by then
     Link shownLink = Link::Unknown;

@@ -229,6 +229,33 @@ TEST_F (MainWindowTest, StopButtonsWorkBesideAFileDialog)
     EXPECT_EQ (blocked, 2) << "only the start waits";
 }
 
+TEST_F (MainWindowTest, AClickBesideAMenuClosesItAndPressesOnlyStops)
+{
+    const auto click = [] (CommandID id)
+    {
+        const auto place = ButtonOf (id)->getScreenBounds().getCentre();
+        return Type ("mousemove " + std::to_string (place.x) + " " + std::to_string (place.y) + " sleep 0.1 click 1");
+    };
+    const auto isMenuOpen = [] { return juce::Component::getCurrentlyModalComponent() != nullptr; };
+    const auto openMenu = [&]
+    {
+        juce::PopupMenu menu;
+        menu.addItem (1, "Something");
+        menu.showMenuAsync (juce::PopupMenu::Options().withTargetScreenArea (window().getScreenBounds().removeFromBottom (20)));
+        return Until (isMenuOpen);
+    };
+    ASSERT_TRUE (Load ("G1 X200 F100\n"));
+    ASSERT_TRUE (openMenu());
+    ASSERT_TRUE (click (Command::start));
+    EXPECT_FALSE (isMenuOpen());
+    EXPECT_FALSE (Until ([] { return commands().IsControllerRunning(); }, 0.5));
+    ASSERT_TRUE (click (Command::start));
+    EXPECT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    ASSERT_TRUE (openMenu());
+    ASSERT_TRUE (click (Command::stop));
+    EXPECT_TRUE (UntilIdle());
+}
+
 TEST_F (MainWindowTest, MenusFollowTheirTables)
 {
     {
