@@ -98,6 +98,7 @@ TEST_F (FrameTest, WhatTheMachineHasDoneHasItsOwnColour)
 
 TEST_F (FrameTest, AFrameCostsAFixedNumberOfCallsForEachBlock)
 {
+    Draw (1); // before its first frame the toolkit may not have loaded the functions
     // Buffers are made by a function that each context gives anew.
     static decltype (&*juce::gl::glBufferData) bufferData;
     bufferData = std::exchange (

@@ -695,7 +695,9 @@ TEST_F (MainWindowTest, AJogBeginsWithThePressOfItsKeyAndNotWithCtrlOrAlt)
             ASSERT_TRUE (Until ([&] { return focused->hasKeyboardFocus (true); }));
             ASSERT_TRUE (Type (keys));
             EXPECT_FALSE (Until (isJogging, untilItRepeats));
-            ASSERT_TRUE (Type ("keyup Down keydown Down"));
+            ASSERT_TRUE (Type ("keyup Down"));
+            Wait (0.1);
+            ASSERT_TRUE (Type ("keydown Down"));
             EXPECT_TRUE (Until (isJogging, 5));
             ASSERT_TRUE (Type ("keyup Down keyup ctrl"));
             EXPECT_TRUE (UntilIdle());
