@@ -87,7 +87,10 @@ StateLink::WindowValues StateLink::GetWindowValues()
     values.ready = globals.uiUp;
     // The picture's point is not good enough to move to.
     if (values.selectedPosition.IsValid())
+    {
         globals.program->GetLineEnd (values.selectedLine, values.selectedPosition);
+        values.selectedPosition += values.fromLineEnd;
+    }
     return values;
 }
 

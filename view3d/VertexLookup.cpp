@@ -1,5 +1,7 @@
 #include "view3d/Vertices.h"
 
+#include "settings/Settings.h"
+
 #include <numeric>
 
 namespace
@@ -129,7 +131,9 @@ bool GCode_Vertices::GetPositionAtFraction (POSITION* position, int* line, doubl
     if (piece > 0)
     {
         const double share = juce::jlimit (0.0, 1.0, (wanted - (end.length - piece)) / piece);
-        *position = pointOf (start) * (1.0 - share) + *position * share;
+        // Where a rotary axis turns the workpiece, the straight way between the drawn points would lead through it.
+        RotateForDisplay (position, POSITION::Lerp (FromDisplay (pointOf (start)), FromDisplay (*position), share));
+        *position += POSITION (settings.ui3DAxisOrigin);
     }
     return true;
 }

@@ -42,6 +42,7 @@ public:
         int width = 0, height = 0;
         int selectedLine = -1; // of the program listing
         POSITION selectedPosition = POSITION::Invalid();
+        POSITION fromLineEnd = POSITION::Invalid(); // the way from the line's end to the selected position
     };
 
     /** X to W and the rotation, as the coordinates dialog left them. */

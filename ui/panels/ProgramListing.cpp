@@ -276,15 +276,25 @@ void Comp_GCode::ShowSimulation (double fraction)
 
 void Comp_GCode::SetSelectedPosition (const POSITION& displayed)
 {
-    const bool known = displayed.IsValid(), changed = known != selectedPosition.IsValid();
+    const bool known = displayed.IsValid();
     selectedPosition = known ? vertices.FromDisplay (displayed) : POSITION::Invalid();
     view.SetSelectionMarker (known, known ? displayed : POSITION::Zero());
 
+    POSITION lineEnd;
+    double length;
+    vertices.GetLineEndPosition (GetSelectedRow(), &lineEnd, &length);
+    POSITION fromLineEnd = selectedPosition - vertices.FromDisplay (lineEnd);
+    if (Settings().ui3DToolOff != 0 && ! fromLineEnd.IsZero())
+        fromLineEnd.SetInvalid(); // the path is drawn without tool lengths, and these may change in the line
+
     auto& globals = Globals();
+    bool changed;
     {
         const std::lock_guard<std::mutex> guard (globals.windowValuesLock);
+        changed = fromLineEnd.IsValid() != globals.windowValues.fromLineEnd.IsValid();
         globals.windowValues.selectedLine = GetSelectedRow();
         globals.windowValues.selectedPosition = selectedPosition;
+        globals.windowValues.fromLineEnd = fromLineEnd;
     }
     if (changed)
         globals.commands->RequestRefresh(); // some go to this position

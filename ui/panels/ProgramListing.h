@@ -53,7 +53,7 @@ public:
     int GetSelectedRowAt (int n) const override;
 
     // The drawn point at the end of the selected line, or at the slider, as machine position; invalid when there is none.
-    // Where a run really stands there, ProgramCls::GetLineEnd tells.
+    // Where a run really stands there, StateServices::GetWindowValues tells.
     const POSITION& GetSelectedPosition() const { return selectedPosition; }
     void SetSelectedPosition (const POSITION& displayed) override;
     void CopySelectedPosition (POSITION& out, bool& valid) const;

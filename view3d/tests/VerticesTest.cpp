@@ -194,6 +194,20 @@ TEST_F (VerticesTest, ASliderMovesAlongTheLines)
     EXPECT_FLOAT_EQ (length, 200 * 0.73f);
 }
 
+TEST_F (VerticesTest, ASliderGoesRoundTheWorkpieceThatTurns)
+{
+    settings.ui3DAxisRotation[0] = 1;
+    settings.ui3DAxisRotationInterpolation = 0;
+    settings.ui3DAxisOrigin[1] = 7;
+    Move (0, {0, 10, 0});
+    Move (1, {0, 10, 0, 90, 0, 0, 0, 0, 0});
+    store.End (-1);
+    POSITION p;
+    int line;
+    ASSERT_TRUE (store.GetPositionAtFraction (&p, &line, 0.5));
+    EXPECT_TRUE (store.FromDisplay (p).IsEqualTol ({0, 10, 0, 45, 0, 0, 0, 0, 0}, 1e-3)) << p.ToString();
+}
+
 TEST_F (VerticesTest, AnArcMayNameAnAxisFirst)
 {
     ASSERT_TRUE (store.Move (0, {10, 0, 0}, rapid, 1, "\1\1\0\0\0\0\0\0\0", 0));

@@ -76,6 +76,14 @@ TEST_F (ListingTest, SelectionSliderAndPositionGoTogether)
     ASSERT_TRUE (Until ([] { return listing().GetSelectedRow() == 2; }));
     EXPECT_NEAR (listing().GetSelectedPosition().Y, 20, 1e-3);
     EXPECT_NEAR (listing().GetSimulation().GetValue(), 0.75, 1e-4);
+    ASSERT_TRUE (Run (Command::moveToLine) && UntilIdle());
+    EXPECT_NEAR (WorkPosition().Y, 20, 0.01);
+
+    Settings().ui3DToolOff = 1;
+    listing().MoveSimulation (-0.1);
+    ASSERT_TRUE (Until ([] { return listing().GetSelectedPosition().Y < 19; }));
+    EXPECT_EQ (Parameter ("_selected_gcode"), 0) << "the tool length may change in the line";
+    EXPECT_FALSE (Run (Command::moveToLine));
 
     listing().SelectRowNoSimUpdate (1); // as a run does: its position isn't known
     EXPECT_FALSE (listing().GetSelectedPosition().IsValid());
