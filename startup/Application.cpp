@@ -8,6 +8,7 @@
 #include "automation/api/Operations.h"
 #include "automation/pipe/TextCommands.h"
 #include "core/Permission.h"
+#include "ui/mainwindow/DisplayEvents.h"
 #include "ui/mainwindow/MainWindow.h"
 #include "ui/mainwindow/Splash.h"
 #include "ui/widgets/DialogHost.h"
@@ -62,6 +63,7 @@ bool KestrovanApplication::moreThanOneInstanceAllowed()
 
 void KestrovanApplication::initialise (const juce::String& commandLine)
 {
+    followScaleOfDesktop();
     juce::Component::SafePointer<Splash> splash;
     // Before the start-up changes the working directory.
     const auto arguments = ResolveFileArguments (getCommandLineParameterArray());

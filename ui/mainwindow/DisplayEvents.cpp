@@ -111,13 +111,27 @@ std::vector<int> getHeldKeys()
     return codes;
 }
 
+void followScaleOfDesktop()
+{
+    constexpr double normalDpi = 96, fewestLines = 650; // every dialog fits into these
+    auto* connection = juce::XWindowSystem::getInstance()->getDisplay();
+    const char* dpi = connection != nullptr ? XGetDefault (connection, "Xft", "dpi") : nullptr;
+    if (dpi == nullptr)
+        return;
+    auto& desktop = juce::Desktop::getInstance();
+    const auto& main = *desktop.getDisplays().getPrimaryDisplay();
+    const double wanted = std::round (juce::String (dpi).getDoubleValue() / normalDpi / main.scale * 4) / 4;
+    desktop.setGlobalScaleFactor (float (std::max (1.0, std::min (wanted, main.totalArea.getHeight() / fewestLines))));
+}
+
 // ---- Displays that change ----
 
 // The toolkit reads the list of displays only once, and doesn't know of panels. The desktop tells one free area for all displays
 // together, which holds for the main one.
 static void readDisplays()
 {
-    auto& displays = const_cast<juce::Displays&> (juce::Desktop::getInstance().getDisplays());
+    const auto& desktop = juce::Desktop::getInstance();
+    auto& displays = const_cast<juce::Displays&> (desktop.getDisplays());
     displays.refresh();
     auto* connection = juce::XWindowSystem::getInstance()->getDisplay();
     const juce::XWindowSystemUtilities::GetXProperty area (connection, DefaultRootWindow (connection),
@@ -127,20 +141,28 @@ static void readDisplays()
     const auto* edge = reinterpret_cast<const long*> (area.data);
     const juce::Rectangle<int> free{int (edge[0]), int (edge[1]), int (edge[2]), int (edge[3])};
     auto& main = displays.displays.getReference (0); // the toolkit puts it first
-    const auto freeOfMain = main.totalArea.getIntersection (displays.physicalToLogical (free, &main));
+    const auto scaled = displays.physicalToLogical (free.toFloat(), &main) / desktop.getGlobalScaleFactor();
+    const auto freeOfMain = main.totalArea.getIntersection (scaled.toNearestInt());
     if (! freeOfMain.isEmpty())
         main.userArea = freeOfMain;
+    // Some window managers put a window that fills the display exactly above an on-screen keyboard.
+    if (main.userArea == main.totalArea)
+        main.userArea.setWidth (main.totalArea.getWidth() + 1);
 }
 
 static void bringWindowsBack()
 {
     readDisplays();
+    const auto& desktop = juce::Desktop::getInstance();
     for (int i = juce::TopLevelWindow::getNumTopLevelWindows(); --i >= 0;)
     {
         auto* window = juce::TopLevelWindow::getTopLevelWindow (i);
         auto* peer = window->getPeer();
         if (peer != nullptr && peer->isFullScreen())
-            peer->setBounds (juce::Desktop::getInstance().getDisplays().getDisplayForRect (window->getBounds())->userArea, true);
+        {
+            const auto& free = desktop.getDisplays().getDisplayForRect (window->getBounds())->userArea;
+            peer->setBounds ((free.toFloat() * desktop.getGlobalScaleFactor()).toNearestInt(), true);
+        }
         else if (peer != nullptr)
             window->setBounds (onDisplay (window->getBounds()));
     }
