@@ -351,7 +351,7 @@ TEST_F (MainWindowTest, ASmallerDisplayLeavesNoWindowOutOfReach)
     TestDisplay::Resize (1600, 1000);
 }
 
-// Where there is no panel, it is wider than the display: else an on-screen keyboard would lie below it.
+// Without a panel the window is a column wider than the display, so that an on-screen keyboard stays above the window.
 TEST_F (MainWindowTest, AMaximisedWindowLeavesPanelsFree)
 {
     auto& desktop = juce::Desktop::getInstance();
