@@ -31,9 +31,13 @@ Interpreter::MachineStateProviderCls* StateLink::GetMachineState()
     return globals.machineState.get();
 }
 
+// The program's offsets are those of the line that is read now, ahead of the machine. They count only where the program itself
+// asks, on the engine's thread.
 POSITION StateLink::GetMachineWorkPosition()
 {
-    return globals.program->ToWork (globals.machineState->GetMotorPosition());
+    const POSITION place = globals.machineState->GetMotorPosition();
+    const bool isProgram = globals.motionEngine->getThreadId() == juce::Thread::getCurrentThreadId();
+    return isProgram ? globals.program->ToWork (place) : globals.machineState->ToWork (place);
 }
 
 POSITION StateLink::GetDistanceToGo()

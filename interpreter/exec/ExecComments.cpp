@@ -115,12 +115,15 @@ void LineExecCls::QueueComment (int kind, const std::string& argument)
         return;
     if (kind == MotionCmd::CommentMessage)
         TouchTool();
+    const bool mayWait = kind == MotionCmd::CommentExpression && Kestrovan::ExpressionUtils::ParsedText (argument).MayWait();
+    if (mayWait || kind == MotionCmd::CommentAddPosition || kind == MotionCmd::CommentPython ||
+        kind == MotionCmd::CommentPythonThread)
+        Cmd_Synchronize (false); // these may read the machine's position, so it has to arrive first
     CmdQueueCls::Record record = MakeRecord (MotionCmd::Comment);
     record->comment.commentKind = kind;
     record->comment.inches = modalState->units == UnitsInches;
     argument.copy (record->comment.text, MotionCmd::CommentData::maxText - 1);
-    record->needsStop = kind == MotionCmd::CommentToMdiLine ||
-                        (kind == MotionCmd::CommentExpression && Kestrovan::ExpressionUtils::ParsedText (argument).MayWait());
+    record->needsStop = mayWait || kind == MotionCmd::CommentToMdiLine;
     cmdQueue.Push (std::move (record));
 }
 

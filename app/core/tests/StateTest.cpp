@@ -29,6 +29,15 @@ TEST_F (StateTest, ParametersReachTheApplication)
     EXPECT_EQ (Settings().jogSpeed, 7);
 }
 
+// The program sets its new zero while it is read, long before the machine has come to that line.
+TEST_F (StateTest, TheWorkPositionInAProgramIsTheOneThatTheOperatorSees)
+{
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G21 G90 G1 X10 F1200\nG52 X500")));
+    ASSERT_TRUE (Until ([] { return Globals().program->state.axisOffset.X != 0 && machine().GetMotorPosition().X > 1; }));
+    EXPECT_NEAR (Value ("_hw_work_x"), WorkPosition().X, 5);
+    EXPECT_TRUE (UntilIdle());
+}
+
 TEST_F (StateTest, NewStepsPerUnitMoveNoMotor)
 {
     ASSERT_TRUE (RunCode ("G21 G90 G0 X10"));

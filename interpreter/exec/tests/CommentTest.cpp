@@ -40,6 +40,25 @@ TEST (Comments, ReachTheMachineInTheirOrder)
                (std::vector<int>{MotionCmd::Begin, MotionCmd::Spindle, MotionCmd::Comment, MotionCmd::MoveLine, MotionCmd::End}));
 }
 
+TEST (Comments, ThoseThatReadPositionsWaitForTheMachine)
+{
+    for (const auto& [comment, waits] : {std::pair{"(pointpos)", true},
+                                         {"(py,x)", true},
+                                         {"(pythr,x)", true},
+                                         {"(expr,sleep(1))", true},
+                                         {"(expr,a = 1)", false},
+                                         {"(print,x)", false},
+                                         {"(point,X1)", false}})
+    {
+        ProgramRunner runner;
+        ASSERT_EQ (runner.Run (comment), -1) << comment;
+        std::vector<int> types{MotionCmd::Begin, MotionCmd::Comment, MotionCmd::End};
+        if (waits)
+            types.insert (types.begin() + 1, MotionCmd::Synchronize);
+        EXPECT_EQ (runner.RecordTypes(), types) << comment;
+    }
+}
+
 TEST (Comments, ABlockPausesAtItsEndOnly)
 {
     ProgramRunner runner;
