@@ -73,6 +73,7 @@ public:
     // The operator has pressed a key or button of this command. If it stops or pauses the machine, that happens at once, and this
     // gives its result. Empty for all other commands, and when the press would release a pause or an emergency stop.
     std::optional<bool> RunStop (CommandID id, const CommandArgsStruct* args = nullptr);
+    void NoteKeyRelease(); // some remote desktops repeat a held key by releasing and pressing it: that releases no pause
     // Any thread. A command line in the words of the text protocol; the reply goes to standard output.
     void ExecuteTextCommand (const juce::String& text);
 
@@ -382,7 +383,7 @@ public:
     std::unique_ptr<UserDefinedGenCls> userGenerators;
 
 private:
-    std::atomic<double> lastStop{-1e9}; // s; last press of a stop
+    std::atomic<double> lastStop{-1e9}; // s; last press of a stop, or release of a key
     double lastStart = -1e9;            // s; last press of Start
     bool updatingFirmware = false;      // the program must not end now
     std::mutex pauseLock;

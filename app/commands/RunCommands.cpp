@@ -76,6 +76,11 @@ std::optional<bool> CommandsCls::RunStop (CommandID id, const CommandArgsStruct*
     return stopped;
 }
 
+void CommandsCls::NoteKeyRelease()
+{
+    lastStop = Clock::Seconds();
+}
+
 int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
 {
     if (const auto stopped = RunStop (id, args))

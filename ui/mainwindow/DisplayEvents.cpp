@@ -71,6 +71,9 @@ void correctDisplayEvents()
                 ((with & ShiftMask) != 0 ? Keys::shiftModifier : 0) | ((with & ControlMask) != 0 ? Keys::ctrlModifier : 0) |
                 ((with & Mod1Mask) != 0 ? Keys::altModifier : 0));
         }
+        // Xlib doesn't set the first byte. There the toolkit looks for keys that it doesn't know, like the number pad's minus.
+        if (event->type == KeymapNotify)
+            event->xkeymap.key_vector[0] = 0;
         if (event->type == ClientMessage && event->xclient.message_type == XInternAtom (display, "XdndEnter", False))
             event->xclient.data.l[1] = (event->xclient.data.l[1] & 0xffffff) | 3 << 24;
         return result;

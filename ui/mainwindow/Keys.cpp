@@ -89,6 +89,11 @@ int codeOf (int key)
 {
     return int (withoutCase (uint32_t (key)));
 }
+
+bool isAmong (const std::vector<int>& keys, int key)
+{
+    return std::any_of (keys.begin(), keys.end(), [key] (int each) { return codeOf (each) == codeOf (key); });
+}
 }
 
 KeyHandler::KeyHandler (juce::Component& mainWindow) : window (mainWindow)
@@ -147,11 +152,12 @@ void KeyHandler::globalFocusChanged (juce::Component*)
 
 // ---- One press ----
 
+// As GNOME's top bar takes the keyboard, the display calls held keys released for a moment. So the toolkit must have heard of the
+// release, too.
 void KeyHandler::ForgetReleasedKeys()
 {
     const auto held = heldKeys();
-    const auto isUp = [&held] (int key)
-    { return std::none_of (held.begin(), held.end(), [key] (int each) { return codeOf (each) == key; }); };
+    const auto isUp = [&held] (int key) { return ! isAmong (held, key) && ! juce::KeyPress::isKeyCurrentlyDown (key); };
     pressedKeys.erase (std::remove_if (pressedKeys.begin(), pressedKeys.end(), isUp), pressedKeys.end());
 }
 
@@ -205,7 +211,10 @@ bool KeyHandler::IsTyping() const
 
 bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
-    const bool isNew = std::count (pressedKeys.begin(), pressedKeys.end(), codeOf (key.getKeyCode())) == 0;
+    const bool isNew = ! isAmong (pressedKeys, key.getKeyCode());
+    if (isNew)
+        jogKeys.push_back (key.getKeyCode());
+    lastRepeat = isNew ? 0.0 : Clock::Seconds();
     TellJog (isNew);
     if (StopKeyPressed (key, origin))
         return true;
@@ -236,7 +245,10 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 bool KeyHandler::keyStateChanged (bool isDown, juce::Component*)
 {
     if (! isDown)
+    {
         ForgetReleasedKeys();
+        commands()->NoteKeyRelease();
+    }
     TellHeldJog();
     return false;
 }
@@ -245,6 +257,7 @@ bool KeyHandler::keyStateChanged (bool isDown, juce::Component*)
 
 void KeyHandler::TellHeldJog()
 {
+    lastRepeat = 0.0; // the display repeats only the key that was pressed last
     if (isTimerRunning())
         TellJog();
 }
@@ -254,7 +267,8 @@ void KeyHandler::TellHeldJog()
 void KeyHandler::TellJog (bool mayBegin)
 {
     constexpr int ctrl = 2, interval = 50; // ms
-    const auto held = heldKeys();
+    const auto isUp = [held = heldKeys()] (int key) { return ! isAmong (held, key); };
+    jogKeys.erase (std::remove_if (jogKeys.begin(), jogKeys.end(), isUp), jogKeys.end());
     const int with = modifiers();
     int direction = 0;
     bool isStep = false, isCharacter = false;
@@ -262,13 +276,14 @@ void KeyHandler::TellJog (bool mayBegin)
     {
         const auto* item = commands()->GetCommand (id);
         const int key = item != nullptr ? int (uint32_t (item->key)) : 0;
-        const auto isKey = [key] (int each) { return codeOf (each) == codeOf (key); };
-        if (key == 0 || int (item->key >> 32 & 7) != with || std::none_of (held.begin(), held.end(), isKey))
+        if (key == 0 || int (item->key >> 32 & 7) != with || ! isAmong (jogKeys, key))
             continue;
         direction |= jogDirections (id);
         isStep = isStep || id >= firstStep;
         isCharacter = isCharacter || (key < 0x100 && (with & ctrl) == 0);
     }
+    if (direction != 0 && lastRepeat > 0.0 && Clock::Seconds() - lastRepeat > DeadMansHandle::longestSilence)
+        return; // a remote desktop has lost its connection: the handle ends a jog that it hears nothing of
 
     auto* ui = Globals().userInterface.load();
     const bool leavesKey = ui != nullptr && ui->IsMDIFocused() && (with & ctrl) != 0; // with Ctrl the MDI line passes the key on
@@ -278,8 +293,8 @@ void KeyHandler::TellJog (bool mayBegin)
     dirMaskToUnitValues (direction, velocities.data());
     if (auto& jog = Globals().jogDevice)
         jog->SetJog (velocities.data(), isStep, JogDeviceCls::SourceKeys, mayBegin && hasKeys && ! isForText);
-    if (direction == 0)
-        stopTimer();
-    else
-        startTimer (interval);
+    if (direction != 0)
+        return startTimer (interval);
+    jogKeys.clear();
+    stopTimer();
 }
