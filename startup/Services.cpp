@@ -36,8 +36,7 @@ Interpreter::MachineStateProviderCls* StateLink::GetMachineState()
 POSITION StateLink::GetMachineWorkPosition()
 {
     const POSITION place = globals.machineState->GetMotorPosition();
-    const bool isProgram = globals.motionEngine->getThreadId() == juce::Thread::getCurrentThreadId();
-    return isProgram ? globals.program->ToWork (place) : globals.machineState->ToWork (place);
+    return globals.motionEngine->IsThisThread() ? globals.program->ToWork (place) : globals.machineState->ToWork (place);
 }
 
 POSITION StateLink::GetDistanceToGo()
@@ -89,7 +88,7 @@ StateLink::WindowValues StateLink::GetWindowValues()
         values = globals.windowValues;
     }
     values.ready = globals.uiUp;
-    // The picture's point is not good enough to move to.
+    // The picture's points are not good enough to move to, so the place is counted from the line's exact end.
     if (values.selectedPosition.IsValid())
     {
         globals.program->GetLineEnd (values.selectedLine, values.selectedPosition);
@@ -320,7 +319,7 @@ EngineLink::ScriptResult EngineLink::RunPython (const juce::String& script, bool
 bool ExprLink::WhileWaiting()
 {
     const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
-    if (globals.motionEngine->getThreadId() == juce::Thread::getCurrentThreadId())
+    if (globals.motionEngine->IsThisThread())
         globals.motionEngine->WhileWaiting();
     else if (manager != nullptr && manager->isThisTheMessageThread())
     {
@@ -348,7 +347,7 @@ void ExprLink::ClearLog()
 
 void ExprLink::ShowMessage (const std::string& text, const Kestrovan::ExpressionUtils::StopWaiting& stop)
 {
-    const bool isRun = globals.motionEngine->getThreadId() == juce::Thread::getCurrentThreadId();
+    const bool isRun = globals.motionEngine->IsThisThread();
     globals.ShowMessage (juce::MessageBoxIconType::InfoIcon, {}, juceStringFromStdString (text), stop, isRun);
 }
 

@@ -73,7 +73,9 @@ public:
     // The operator has pressed a key or button of this command. If it stops or pauses the machine, that happens at once, and this
     // gives its result. Empty for all other commands, and when the press would release a pause or an emergency stop.
     std::optional<bool> RunStop (CommandID id, const CommandArgsStruct* args = nullptr);
-    void NoteKeyRelease(); // some remote desktops repeat a held key by releasing and pressing it: that releases no pause
+    // Called when any key is let go. Some remote desktops repeat a held key by releasing and pressing it, and a held Pause key
+    // must not make the machine go on.
+    void NoteKeyRelease();
     // Any thread. A command line in the words of the text protocol; the reply goes to standard output.
     void ExecuteTextCommand (const juce::String& text);
 

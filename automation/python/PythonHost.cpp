@@ -212,17 +212,12 @@ void PythonCls::Close()
 
 // ---- Scripts ----
 
-static bool isEngineThread()
-{
-    return Globals().motionEngine->getThreadId() == juce::Thread::getCurrentThreadId();
-}
-
 // The engine's thread also makes the stops of inputs and of the controller, so it shares its permission with no script.
 std::shared_ptr<ScriptRun> PythonCls::NewRun() const
 {
-    return std::make_shared<ScriptRun> ([this] { return state != Opened; },
-                                        isEngineThread() ? std::make_shared<Permission> (Permission::Current())
-                                                         : Permission::Share());
+    return std::make_shared<ScriptRun> (
+        [this] { return state != Opened; },
+        Globals().motionEngine->IsThisThread() ? std::make_shared<Permission> (Permission::Current()) : Permission::Share());
 }
 
 void PythonCls::CountRun (int change)
@@ -316,7 +311,7 @@ bool PythonCls::RunAndWait (const PythonScript& script, ScriptResultStruct* resu
     else if (! StartWorker (nullptr, nullptr, "Python", work))
         return false;
 
-    const bool onEngine = isEngineThread(); // there the script's own stop ends the wait, too
+    const bool onEngine = Globals().motionEngine->IsThisThread(); // there the script's own stop ends the wait, too
     const auto asked = Permission::Current();
     bool waits = true;
     while (waits && ! run->ended.wait (1))

@@ -145,12 +145,12 @@ struct Point
     operator juce::Point<float>() const { return {float (x), float (y)}; }
 };
 
-// Continues the path on an ellipse that is turned by `phi`, over the angle `sweep`. The toolkit's own ellipses and arcs are made
-// for the display: they aren't round enough to cut.
+// Continues the path to `to`, on an ellipse that is turned by `phi`: from the angle `start` on, over the angle `sweep`. The
+// toolkit's own ellipses and arcs are made for the display: they aren't round enough to cut.
 void drawRound (juce::Path& path, const Point& centre, double rx, double ry, double phi, double start, double sweep,
                 const Point& to)
 {
-    constexpr double largeRadius = 25; // an eighth of a smaller circle would become straight lines
+    constexpr double largeRadius = 25; // pixels; an eighth of a smaller circle would become straight lines
     const double longest = std::max (rx, ry) > largeRadius ? pi / 4 : pi / 2;
     const int pieces = std::max (1, int (std::ceil (std::abs (sweep) / longest - 1e-6)));
     const double step = sweep / pieces, handle = 4.0 / 3 * std::tan (step / 4);

@@ -42,7 +42,7 @@ public:
         int width = 0, height = 0;
         int selectedLine = -1; // of the program listing
         POSITION selectedPosition = POSITION::Invalid();
-        POSITION fromLineEnd = POSITION::Invalid(); // the way from the line's end to the selected position
+        POSITION fromLineEnd = POSITION::Invalid(); // the way from the line's end to there; invalid: nothing may go there
     };
 
     /** X to W and the rotation, as the coordinates dialog left them. */

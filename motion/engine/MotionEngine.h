@@ -56,6 +56,7 @@ public:
     void Start();
     void Stop();
     void StopThread();
+    bool IsThisThread() const { return getThreadId() == juce::Thread::getCurrentThreadId(); }
 
     // ---- Runs. `done` is called once, on any thread, when the run has ended or could not start. ----
 

@@ -71,7 +71,8 @@ void correctDisplayEvents()
                 ((with & ShiftMask) != 0 ? Keys::shiftModifier : 0) | ((with & ControlMask) != 0 ? Keys::ctrlModifier : 0) |
                 ((with & Mod1Mask) != 0 ? Keys::altModifier : 0));
         }
-        // Xlib doesn't set the first byte. There the toolkit looks for keys that it doesn't know, like the number pad's minus.
+        // The toolkit looks for keys that it doesn't know, like the number pad's minus, in the first byte. Xlib never sets that
+        // byte, so such a key could seem held for good.
         if (event->type == KeymapNotify)
             event->xkeymap.key_vector[0] = 0;
         if (event->type == ClientMessage && event->xclient.message_type == XInternAtom (display, "XdndEnter", False))
@@ -148,7 +149,8 @@ static void readDisplays()
     const auto freeOfMain = main.totalArea.getIntersection (scaled.toNearestInt());
     if (! freeOfMain.isEmpty())
         main.userArea = freeOfMain;
-    // Some window managers put a window that fills the display exactly above an on-screen keyboard.
+    // Without a panel a maximised window would fill the display. Some window managers take such a window for a full-screen one,
+    // and hide an on-screen keyboard below it. So the window becomes one column wider.
     if (main.userArea == main.totalArea)
         main.userArea.setWidth (main.totalArea.getWidth() + 1);
 }

@@ -24,8 +24,8 @@ void correctDisplayEvents();
 // another program has the keyboard, and doesn't know the keys of the number pad. Message thread.
 std::vector<int> getHeldKeys();
 
-// Enlarges all windows as the desktop does at 125, 150 or 175 %: the toolkit by itself knows only whole factors. Before the first
-// window.
+// Enlarges all windows as the desktop does at 125, 150 or 175 %: the toolkit by itself knows only whole factors. Called before
+// the first window opens.
 void followScaleOfDesktop();
 
 // While one lives, windows stay in view and clear of the desktop's panels, also when a display gets smaller or is removed.

@@ -152,8 +152,8 @@ void KeyHandler::globalFocusChanged (juce::Component*)
 
 // ---- One press ----
 
-// As GNOME's top bar takes the keyboard, the display calls held keys released for a moment. So the toolkit must have heard of the
-// release, too.
+// While GNOME's top bar takes the keyboard, the display calls held keys released for a moment. So a key counts as released only
+// when the toolkit has heard of its release, too.
 void KeyHandler::ForgetReleasedKeys()
 {
     const auto held = heldKeys();

@@ -37,7 +37,7 @@ private:
     juce::Component& window;
     std::vector<juce::Component::SafePointer<juce::Component>> watched; // the components that have this as their key listener
     std::vector<int> pressedKeys;                                       // until it is let go, a key is one press for its command
-    std::vector<int> jogKeys; // pressed for the jog and still held: the display may call others held that nobody holds
+    std::vector<int> jogKeys; // pressed for a jog and still held; the display may also call keys held that nobody holds
     double lastRepeat = 0.0;  // s; of the key that was pressed last, 0 while it hasn't repeated
     double lastTyped = -1e9;  // s
 };

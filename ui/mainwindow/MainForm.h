@@ -58,7 +58,8 @@ private:
         MainForm& form;
     };
 
-    // The toolkit closes a menu with a click beside it, and then passes the click on to what lies there.
+    // The toolkit closes a menu with a click beside it, and then passes the click on to what lies there. This overlay takes the
+    // click, unless it is for a stop button.
     struct ModalOverlay : LockOverlay
     {
         using LockOverlay::LockOverlay;

@@ -703,7 +703,7 @@ TEST_F (MainWindowTest, AKeyThatWasHeldElsewhereJogsNothing)
     EXPECT_TRUE (UntilIdle());
 }
 
-// GNOME does so as its top bar takes the keyboard.
+// The display does so while GNOME's top bar takes the keyboard.
 TEST_F (MainWindowTest, AHeldKeyThatTheDisplayBrieflyCallsReleasedBeginsNoNewJog)
 {
     constexpr double untilItRepeats = 1.0;
