@@ -54,7 +54,10 @@ std::string neededWords (const Interpreter::GCodeTableRow& code)
 std::string textOf (const Interpreter::GCodeTableRow& code)
 {
     static const std::map<int, const char*> texts = {
+        {40, "Waits P seconds, after the move of its line."},
         {53, "Ends the block that G5.2 has begun."},
+        {90, "Waits until the machine stands. With axis words it moves nothing, but says where the machine is: for exact stops "
+             "write G61."},
         {100, "Sets tables: L1 the tool P, L2 the coordinate system P. L10 and L20 set them so that the tool reads the given "
               "place. L9: the machine is at the given place."},
         {120, "Mills a circular pocket clockwise, of the diameter W around the tool's place."},
