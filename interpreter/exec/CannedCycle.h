@@ -46,16 +46,12 @@ public:
     CycleCls& operator= (const CycleCls&) = default;
 
     int cycleKind = CycleNone;
-    int execCount = 0;  // cycle lines since the last reset
-    int callLevel = -1; // call frames when the cycle last ran
     int cycleCode = -1; // motion code, G81 = 810
     double cycleFeed = unset;
     double cycleSpindleSpeed = unset;
     bool machineCoords = false;
     int axisIndex = 2;
-    double rWord = unset;
-    double depthWord = unset;
-    POSITION seriesStart; // of the machine, before the first of these cycle lines
+    POSITION rowStart; // of the part, before the first of these cycle lines
     double initialLevel = unset;
     double rLevel = unset;
     double depthLevel = unset;
@@ -67,7 +63,7 @@ public:
     int repeatCount = 0;
     int spindleBefore = SpindleKeep;
     int drillMode = DrillStraight;
-    double peckDepth = 0.0; // tapping: the pitch
+    double peckDepth = unset; // tapping: the pitch
     double retractDistance = 0.0;
     double fullRetractDepth = 0.0;
     double firstPeckOffset = 0.0;

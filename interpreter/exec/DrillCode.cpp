@@ -76,11 +76,11 @@ void GenDrillCode (CycleTextCls& out, const CycleCls& cycle)
 {
     out.Begin ("G21 G90 G94", cycle.callerModes);
     out.Line ("F", cycle.cycleFeed);
-    if (cycle.startsBelowR)
+    if (cycle.startsBelowR && cycle.repeatCount > 0)
         out.MoveAxis ("G00", cycle.axisIndex, cycle.rLevel);
 
     POSITION hole = cycle.holePosition;
-    for (int i = 0; i < std::max (1, cycle.repeatCount) && ! out.IsFull(); ++i)
+    for (int i = 0; i < cycle.repeatCount && ! out.IsFull(); ++i)
     {
         WriteHole (out, cycle, hole);
         hole += cycle.holeStep;

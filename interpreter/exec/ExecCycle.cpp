@@ -65,10 +65,15 @@ int LineExecCls::ExecCycle (int cycleKind)
     if (CheckCycleModes ("ExecCycle") != 0)
         return 1;
 
-    ++cycles.execCount;
+    // A row of holes lasts as long as a cycle is the modal motion. Another cycle goes on with it, but needs words of its own.
+    const int code = words.gCodes[GroupMotion];
+    const bool goesOn = modalState->motionMode == cycles.cycleCode;
+    const POSITION rowStart = goesOn ? cycles.rowStart : modalState->workPosition;
+    if (! goesOn || code != cycles.cycleCode)
+        cycles.Reset();
+    cycles.rowStart = rowStart;
+    cycles.cycleCode = code;
     cycles.cycleKind = cycleKind;
-    cycles.callLevel = frames.GetCount();
-    cycles.cycleCode = words.gCodes[GroupMotion];
     cycles.axisIndex = (modalState->plane + 2) % 3;
     cycles.machineCoords = TakeMachineCoords();
     cycles.callerModes = GetCallerModeCodes();
@@ -78,8 +83,8 @@ int LineExecCls::ExecCycle (int cycleKind)
         cycles.cycleFeed = modalState->feedPerMinute;
     if (words.S.present && words.S.value > 0.0)
         cycles.cycleSpindleSpeed = words.S.value;
-    if (const int count = words.L.present ? ToInteger (words.L.value) : -1; count >= 0)
-        cycles.repeatCount = count;
+    const int count = words.L.present ? ToInteger (words.L.value) : 1;
+    cycles.repeatCount = count >= 0 ? count : 1;
 
     if (FindCycleLevels() != 0 || (cycleKind == CycleDrill ? ReadDrillWords() : ReadMillWords()) != 0)
         return 1;
@@ -97,21 +102,39 @@ int LineExecCls::FindCycleLevels()
     const int axis = cycles.axisIndex;
     const std::string letter (1, axisLetters[axis]);
     const bool drills = cycles.cycleKind == CycleDrill, incremental = modalState->distanceMode == 1;
+    const POSITION& start = cycles.machineCoords ? modalState->machinePosition : modalState->workPosition;
+    const POSITION first = cycles.machineCoords ? modalState->ToMachine (cycles.rowStart) : cycles.rowStart;
 
-    cycles.rWord = CycleLength (words.R, cycles.rWord);
-    if (drills && ! std::isfinite (cycles.rWord))
+    // A line that names R or the depth reckons that level anew, the others keep it. In G91 R counts from where the row began, and
+    // the depth from R.
+    const auto findLevel = [&] (const LineWord& word, double from, double kept)
+    {
+        const bool isDiameter = axis == 0 && modalState->latheMode == 1 && ! cycles.machineCoords;
+        const double value = CycleLength (word, unset) * (isDiameter ? 0.5 : 1.0);
+        return std::isfinite (value) ? value + (incremental ? from : 0.0) : kept;
+    };
+    const double depthBelowR = cycles.depthLevel - cycles.rLevel;
+    cycles.rLevel = findLevel (words.R, first.values[axis], cycles.rLevel);
+    if (drills && ! std::isfinite (cycles.rLevel))
         return Fail ("ExecCycle", "Cycle is invalid without %s word", "R");
-    cycles.depthWord = CycleLength (words.Axis (axis), cycles.depthWord);
-    if ((drills || std::isfinite (cycles.rWord)) && ! std::isfinite (cycles.depthWord))
+    if (! std::isfinite (cycles.rLevel))
+        cycles.rLevel = start.values[axis];
+    cycles.depthLevel =
+        findLevel (words.Axis (axis), cycles.rLevel, incremental ? cycles.rLevel + depthBelowR : cycles.depthLevel);
+    if ((drills || words.R.present) && ! std::isfinite (cycles.depthLevel))
         return axis == 2
                    ? Fail ("ExecCycle", "Cycle is invalid without %s word", letter.c_str())
                    : Fail ("ExecCycle", "Cycle is invalid without %s word. In %s cycles drill along %s. Write G17 in front.",
                            letter.c_str(), axis == 1 ? "G18" : "G19", letter.c_str());
+    if (! std::isfinite (cycles.depthLevel))
+        cycles.depthLevel = cycles.rLevel;
+    if (cycles.depthLevel > cycles.rLevel)
+        return Fail ("ExecCycle", "Cycle is invalid when %s is less than %s", "R", "Z");
 
     // A and W are words of the pocket here, not axes.
     POSITION axisWords = POSITION::Invalid();
     for (int i = 0; i < 3; ++i)
-        if (words.Axis (i).present)
+        if (i != axis && words.Axis (i).present)
             axisWords.values[i] = words.Axis (i).value;
     const double angleWord = words.PolarAngle.present ? words.PolarAngle.value : unset;
     const double distanceWord = words.PolarDist.present ? words.PolarDist.value : unset;
@@ -120,29 +143,12 @@ int LineExecCls::FindCycleLevels()
         return Trace ("ExecCycle");
     modalState->CycleValuesToMM (axisWords, axisWords, angle, distance, angle, distance);
 
-    // The second of a row of incremental holes starts at the R level of the first.
-    const bool fromR = ! incremental || cycles.execCount == 1 || modalState->cycleReturnMode == 1;
-    const double base = fromR ? cycles.rWord : 0.0;
-    MoveEnd top, bottom;
-    axisWords.values[axis] = base;
-    if (FindEndPos (cycles.machineCoords, true, false, axisWords, top.work, angle, distance, top.machine, top.program) != 0)
+    MoveEnd end;
+    if (FindEndPos (cycles.machineCoords, true, false, axisWords, end.work, angle, distance, end.machine, end.program) != 0)
         return Trace ("ExecCycle");
-    axisWords.values[axis] = incremental ? base + cycles.depthWord : cycles.depthWord;
-    if (FindEndPos (cycles.machineCoords, true, false, axisWords, bottom.work, angle, distance, bottom.machine, bottom.program) !=
-        0)
-        return Trace ("ExecCycle");
+    const POSITION& hole = cycles.machineCoords ? end.machine : end.work;
 
-    const POSITION& start = cycles.machineCoords ? modalState->machinePosition : modalState->workPosition;
-    const POSITION& hole = cycles.machineCoords ? bottom.machine : bottom.work;
-    cycles.rLevel = (cycles.machineCoords ? top.machine : top.work).values[axis];
-    cycles.depthLevel = hole.values[axis];
-    if (cycles.depthLevel > cycles.rLevel)
-        return Fail ("ExecCycle", "Cycle is invalid when %s is less than %s", "R", "Z");
-
-    // Holes that return to R leave the tool low. Where it came from is clear of all that stands between the holes.
-    if (cycles.execCount == 1)
-        cycles.seriesStart = modalState->machinePosition;
-    const POSITION first = cycles.machineCoords ? cycles.seriesStart : modalState->ToWork (cycles.seriesStart);
+    // Holes that return to R leave the tool low. Where the row began is clear of all that stands between the holes.
     cycles.startsBelowR = start.values[axis] < cycles.rLevel;
     cycles.initialLevel = std::max ({start.values[axis], first.values[axis], cycles.rLevel});
     cycles.returnLevel = modalState->cycleReturnMode != 0 ? cycles.initialLevel : cycles.rLevel;
@@ -238,7 +244,7 @@ int LineExecCls::ReadDrillWords()
     const bool taps = row->mode == DrillTapping;
     if (row->mode == DrillStraight)
         return 0;
-    cycles.peckDepth = CycleLength (taps ? words.K : words.Q, cycles.execCount > 1 ? cycles.peckDepth : unset);
+    cycles.peckDepth = CycleLength (taps ? words.K : words.Q, cycles.peckDepth);
     if (! std::isfinite (cycles.peckDepth))
         return Fail ("ExecCycle", "Cycle is invalid without %s word", taps ? "K" : "Q");
     if (! taps)

@@ -18,9 +18,6 @@ int LineExecCls::ExecMotion()
     int& code = words.gCodes[GroupMotion];
     if (code != 800)
         ++modalState->motionLineCount;
-    // The moves of a cycle's own program run one frame deeper and leave it alone.
-    if ((code == 800 || code != cycles.cycleCode) && cycles.callLevel >= frames.GetCount())
-        cycles.Reset();
     if (code == toolOffsetRapid)
         return ExecToolOffsetRapid();
 
@@ -43,7 +40,6 @@ int LineExecCls::ExecMotion()
     if (code != 800)
         return Fail ("ExecCode", "Unexpected");
 
-    cycles.Reset();
     FinishMotion ("");
     return 0;
 }
@@ -300,7 +296,8 @@ int LineExecCls::ExecReference()
     home.FillInvalid (modalState->machinePosition);
     if (Cmd_MotionStraight (true, true, modalState->ToWork (home), home) != 0)
         return Trace ("ExecCode");
-    FinishMotion ("XYZABCUVW@^");
+    ClearLetters ("XYZABCUVW@^");
+    words.gCodes[GroupMotion] = -1; // the lines that follow go on with the motion before
     return 0;
 }
 

@@ -216,7 +216,6 @@ void LineParseCls::BeginNextPass()
     pass = pass + 1;
     highestMainLine = 0;
     runStartLine = runEndLine = 0;
-    cycles.Reset();
     modalState->ClearShapes();
     modalState->motionMode = begun->motionMode;
     modalState->feedMode = begun->feedMode;

@@ -32,7 +32,24 @@ TEST (Cycles, DrillTheHolesOfTheirLines)
         // Behind holes that return to R the tool rises to where the first one began.
         {"G0 Z20\nG99 G81 X10 Z-5 R2\nG98 X20\nX30",
          {0, 20, 10, 20, 10, 2, 10, -5, 10, 2, 20, 2, 20, 2, 20, -5, 20, 20, 30, 20, 30, 2, 30, -5, 30, 20}},
+        // A row keeps its levels in G91 and G99, also when another cycle goes on with the row.
+        {"G0 Z10\nG91 G99 G81 X10 Z-7 R-8\nG98 X10", {0, 10, 10, 10, 10, 2, 10, -5, 10, 2, 20, 2, 20, 2, 20, -5, 20, 10}},
+        {"G0 Z10\nG99 G81 Z-5 R2\nG91 X10 R-6\nX10 Z-4",
+         {0, 10, 0, 10, 0, 2, 0, -5, 0, 2, 0, 4, 10, 4, 10, 4, 10, -3, 10, 4, 20, 4, 20, 4, 20, 0, 20, 4}},
+        {"G0 Z10\nG99 G81 X10 Z-1 R2\nG98 G83 X20 Z-5 R2 Q7\nG0 X80",
+         {0, 10, 10, 10, 10, 2, 10, -1, 10, 2, 20, 2, 20, 2, 20, -5, 20, 10, 80, 10}},
+        // Another motion ends the row.
+        {"G0 Z10\nG91 G81 X5 Z-5 R-8\nG0 Z20\nG81 X5 Z-5 R-8",
+         {0, 10, 5, 10, 5, 2, 5, -3, 5, 10, 5, 30, 10, 30, 10, 22, 10, 17, 10, 30}},
+        // The way home ends no row.
+        {"G0 Z5\nG81 X10 Z-5 R2\nG28 Z5\nX20",
+         {0, 5, 10, 5, 10, 2, 10, -5, 10, 5, 10, 5, 10, 0, 10, 2, 20, 2, 20, 2, 20, -5, 20, 5}},
+        // L counts for its own line. L0 only keeps the words.
+        {"G0 Z5\nG91 G81 X5 Z-3 R-1 L2\nX5",
+         {0, 5, 5, 5, 5, 4, 5, 1, 5, 5, 10, 5, 10, 4, 10, 1, 10, 5, 15, 5, 15, 4, 15, 1, 15, 5}},
+        {"G81 X5 Z-5 R2 L0\nX10", {0, 2, 10, 2, 10, 2, 10, -5, 10, 2}},
         // The caller's polar and diameter modes.
+        {"G19 G7 G0 X40\nG81 X-10 R10\nY5", {20, 0, 20, 0, 5, 0, -5, 0, 20, 0, 20, 0, 5, 0, -5, 0, 20, 0}},
         {"G0 Z5\nG16 G81 X10 Y0 Z-5 R2", {0, 5, 10, 5, 10, 2, 10, -5, 10, 5}},
         {"G0 Z5\nG7 G81 X10 Z-5 R2\nG0 X4", {0, 5, 5, 5, 5, 2, 5, -5, 5, 5, 2, 5}},
         {"G0 Z5\nG91 G81 @5 ^0 Z-3 R-1 L2", {0, 5, 5, 5, 5, 4, 5, 1, 5, 5, 10, 5, 10, 4, 10, 1, 10, 5}},
@@ -125,7 +142,7 @@ TEST (Cycles, CutRoundPockets)
     } cases[] = {
         {"G12 Z-2 R0 W20 D6 P2", 7, -2},      {"G13 X5 Z-3 R0 W20 D6 P2 K1 Q0.5 A5 E40", 7, -3},
         {"G13 Z-3 R0 W7 D6 A10 K1", 0.5, -3}, {"G12 Z-2 R0 W20 D6 P2 Q7", 7, -2},
-        {"G12 Z-2 R0 W20", 10, -2},
+        {"G12 Z-2 R0 W20", 10, -2},           {"G12 G91 Z-2 W20 D6 P2", 7, 3},
     };
     for (const auto& c : cases)
     {
@@ -210,6 +227,8 @@ TEST (Cycles, RefuseWhatTheyCannotDo)
         {"G18 G81 X0 Z-5 R5", "Cycle is invalid without Y word. In G18 cycles drill along Y. Write G17 in front."},
         {"G81 X1 Z5 R1", "Cycle is invalid when R is less than Z"},
         {"G83 Z-5 R1", "Cycle is invalid without Q word"},
+        {"G73 Z-5 R1 Q1\nG83 Z-5 R1", "Cycle is invalid without Q word"},
+        {"G81 Z-5 R1\nG0 Z5\nG81 X2", "Cycle is invalid without R word"},
         {"G86 Z-5 R1", "Cycle G86 with spindle off is invalid"},
         {"G93 G81 Z-5 R1", "Cycle is invalid with feed mode G93"},
         {"G41.1 D1\nG81 Z-5 R1", "Cycle is invalid with_tool compensation"},

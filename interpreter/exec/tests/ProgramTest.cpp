@@ -46,7 +46,8 @@ TEST (Program, MovesEndWhereItsWordsSay)
         {"G92 H2 E5\nG0 Z6", {0, 0, 1}},
         {"G28.1 Z30\nG0 X5 Y5\nG28 Z10", {5, 5, 30}},
         {"G10 L9 X100\nG91 G0 X1", {101, 0, 0}},
-        // after G28 and G53 the program's own coordinates go on
+        // after G28 and G53 the program's own motion and coordinates go on
+        {"G0 X10 Z-5\nG91 G28 Z0\nG90 X30 Y20", {30, 20, 0}},
         {"G92 X-10\nG53 G0 X0\nG0 X-9", {1, 0, 0}},
     };
 
