@@ -219,6 +219,7 @@ void LineParseCls::BeginNextPass()
     cycles.Reset();
     modalState->ClearShapes();
     modalState->motionMode = begun->motionMode;
+    modalState->distanceMode = begun->distanceMode;
     modalState->feedMode = begun->feedMode;
     modalState->spindleMode = begun->spindleMode;
 }
