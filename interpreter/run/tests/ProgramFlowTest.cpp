@@ -30,6 +30,8 @@ TEST (ProgramFlow, RepeatLeavesItsLinesOutForACountOfZeroOrLess)
     const char* program = "G0 X1\no1 repeat [3]\n o2 repeat [#1]\n  X#1\n  o3 repeat [2]\n   Y#1\n   o3 break\n  o3 endrepeat\n"
                           "  o2 continue\n  X9\n o2 endrepeat\n #1 = [2 - 1.5 * #1]\no1 endrepeat\nX5";
     EXPECT_EQ (runner.Run (program), "X1 Y0;X2 Y0;X2 Y2;X2 Y2;X2 Y2;X5 Y2;"); // counts of 0, 2 and -1
+    runner.options.tolerateNonFinite = true; // as a check, which reads the lines even if it doesn't know the count yet
+    EXPECT_EQ (runner.Run ("o1 repeat [#<_measure_x>]\nG0 X3\no1 endrepeat"), "X3 Y2;");
 }
 
 TEST (ProgramFlow, Jumps)
