@@ -42,7 +42,7 @@ int LineExecCls::ExecCode()
     words.gCodes[GroupMacroCall] = -1; // the parser has made the call
 
     if (ExecPositionDeclaration() != 0 || ExecBlending() != 0 || ExecToolOffset() != 0 || ExecToolComp() != 0 ||
-        ExecWorkOffset() != 0 || ExecAxisOffset() != 0 || ExecScale() != 0 || ExecRotation() != 0 || ExecCoordSystem() != 0)
+        ExecCoordSystem() != 0 || ExecWorkOffset() != 0 || ExecAxisOffset() != 0 || ExecScale() != 0 || ExecRotation() != 0)
         return 1;
 
     if (bracketComments.GetCount() > 0 && ExecComments() != 0)

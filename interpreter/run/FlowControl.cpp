@@ -296,9 +296,11 @@ int LineParseCls::ExecLoopStart (const OWordLine& line)
         if (ReadNumberValue (count, true, false) != 0)
             return Trace ("ReadO");
         if (! std::isfinite (count) && options.tolerateNonFinite)
-            count = 0.0;
+            count = 1.0;
         if (! isOpen && ! RoundToInt (count, block->remaining))
             return Fail ("ReadO", "Invalid number %s", "");
+        if (block->remaining <= 0)
+            skipTarget = line.key;
     }
     bool condition = true;
     if (line.kind == OWordKind::While && ReadCondition (condition) != 0)

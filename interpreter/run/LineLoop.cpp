@@ -218,6 +218,7 @@ void LineParseCls::BeginNextPass()
     runStartLine = runEndLine = 0;
     modalState->ClearShapes();
     modalState->motionMode = begun->motionMode;
+    modalState->distanceMode = begun->distanceMode;
     modalState->feedMode = begun->feedMode;
     modalState->spindleMode = begun->spindleMode;
 }

@@ -2,6 +2,7 @@
 
 #include "core/Clock.h"
 #include "interpreter/state/ProgramModes.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -27,6 +28,7 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
     savedPositionConsumer = pos;
     if (options.kind == RunKind::Program) // typed lines keep the modes
     {
+        realModalState->distanceMode = services.GetSettings().programDistanceMode;
         realModalState->feedMode = 0;
         endSurfaceSpeed (*realModalState);
     }

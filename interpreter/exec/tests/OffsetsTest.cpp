@@ -61,6 +61,7 @@ struct Runner : ProgramRunner
     explicit Runner (std::string how)
     {
         state.RegisterSystemParameters();
+        options.kind = Interpreter::RunKind::Command; // the next lines keep G91
         if (const size_t warp = how.find ("warp"); warp != std::string::npos)
         {
             how.resize (warp);
@@ -92,10 +93,11 @@ TEST (Offsets, SetFromThePositionGiveTheWantedReading)
     } ways[] = {
         {"G92 X0", {0, none, none}},
         {"G92 X1 Y2 Z3", {1, 2, 3}},
+        {"G57 G92 X1 Z2", {1, none, 2}, "G57"}, // turned by -50 degrees
         {"G10 L20 P#<_coordsys> X0 Y0", {0, 0, none}},
         {"G10 L20 P#<_coordsys> Y4", {none, 4, none}},
         {"G10 L20 P#<_coordsys> X10 Y5 R30", {10, 5, none}},
-        {"G10 L20 P4 X1 Z2", {1, none, 2}, "G57"}, // turned by -50 degrees
+        {"G10 L20 P4 X1 Z2", {1, none, 2}, "G57"},
         {"G10 L10 P1 Z1", {none, none, 1}},
         {"G10 L10 P1 X5 Y6", {5, 6, none}},
     };

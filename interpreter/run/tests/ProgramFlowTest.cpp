@@ -24,6 +24,16 @@ TEST (ProgramFlow, ParametricPartEqualsItsUnrolledForm)
     EXPECT_EQ (runner.Run (parametric), moves);
 }
 
+TEST (ProgramFlow, RepeatLeavesItsLinesOutForACountOfZeroOrLess)
+{
+    ScriptRunner runner;
+    const char* program = "G0 X1\no1 repeat [3]\n o2 repeat [#1]\n  X#1\n  o3 repeat [2]\n   Y#1\n   o3 break\n  o3 endrepeat\n"
+                          "  o2 continue\n  X9\n o2 endrepeat\n #1 = [2 - 1.5 * #1]\no1 endrepeat\nX5";
+    EXPECT_EQ (runner.Run (program), "X1 Y0;X2 Y0;X2 Y2;X2 Y2;X2 Y2;X5 Y2;"); // counts of 0, 2 and -1
+    runner.options.tolerateNonFinite = true; // as a check, which reads the lines even if it doesn't know the count yet
+    EXPECT_EQ (runner.Run ("o1 repeat [#<_measure_x>]\nG0 X3\no1 endrepeat"), "X3 Y2;");
+}
+
 TEST (ProgramFlow, Jumps)
 {
     ScriptRunner runner;
@@ -222,6 +232,19 @@ TEST (ProgramFlow, SeveralPasses)
     EXPECT_EQ (runner.machine.OfType (MotionCmd::MoveLine)[2].move.speedMode, MotionCmd::SpeedPerMinute);
     runner.options.loopLimit = 2;
     EXPECT_EQ (runner.Run ("G0 X1\nM99"), "X1 Y0;X1 Y0;X1 Y0;");
+}
+
+TEST (ProgramFlow, BeginsInTheDistanceModeOfTheOptions)
+{
+    ScriptRunner runner;
+    const std::string program = "G0 X10\nG91 X2\nM30";
+    for (const int passes : {1, 2, 1})
+        EXPECT_EQ (runner.Run (program, passes), passes == 1 ? "X10 Y0;X12 Y0;" : "X10 Y0;X12 Y0;X10 Y0;X12 Y0;");
+    runner.Type ("X1");
+    EXPECT_EQ (runner.state.machinePosition.X, 13) << "typed lines keep G91";
+    runner.services.settings.programDistanceMode = 1;
+    runner.Type ("G90");
+    EXPECT_EQ (runner.Run ("G0 X1"), "X14 Y0;");
 }
 
 TEST (ProgramFlow, EventsSurroundARun)
