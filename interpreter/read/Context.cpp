@@ -50,6 +50,15 @@ ContextCls::Data* ContextCls::FindFrame (const std::string& name) const
     return nullptr;
 }
 
+bool ContextCls::IsSetByCaller (int number) const
+{
+    for (int i = GetCount() - 1; i > 0 && (number > 30 || GetItem (i)->calledByM98); --i)
+        if (const double value = GetItem (i - 1)->locals.GetKeyValue (std::to_string (number), true, true, -1);
+            std::isfinite (value))
+            return value != 0.0;
+    return false;
+}
+
 ContextCls::Data* ContextCls::NextLine()
 {
     Data* frame = GetCurrent();

@@ -45,6 +45,7 @@ public:
         SubsCls::Data* subroutine = nullptr; // null for the main program
         LineListCls* lines = nullptr;        // null: the run's main program
         int currentLine = 0;
+        bool calledByM98 = false;
         bool started = false; // a line of its text other than blanks was read
         std::deque<SubsCls::Data*> pendingCalls;
         std::unique_ptr<KeptLine> keptLine;
@@ -66,6 +67,11 @@ public:
     Data* GetCurrent() const;
     /** The innermost frame of exactly this name. */
     Data* FindFrame (const std::string& name) const;
+    /**
+        Whether the innermost frame would see another number than 0 on other controls, where a subprogram shares #31 and above
+        with its caller, and after M98 also #1 to #30.
+    */
+    bool IsSetByCaller (int number) const;
     /** Moves the innermost frame on by one line and returns it. */
     Data* NextLine();
 

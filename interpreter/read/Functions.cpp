@@ -136,7 +136,7 @@ double Exists (LineReaderCls& reader, Args, int& failed)
 {
     double value = notANumber;
     int elementIndex, displayForm;
-    failed = reader.ReadParameter (value, elementIndex, displayForm, false);
+    failed = reader.ReadParameter (value, elementIndex, displayForm, false, true);
     return std::isfinite (value) == Wanted;
 }
 
@@ -343,6 +343,11 @@ int LineReaderCls::ReadFunction (double& value)
     if (text[position] != ']')
         return Fail ("ReadFunction", "Missing right expression bracket");
     position++;
+    SkipBlanks();
+    // Other controls know ATAN[y]/[x] as one function. The quotient would be another angle.
+    if (text[position] == '/' && text[position + 1 + (int) strspn (text + position + 1, " \t")] == '[' &&
+        strcmp (functions[function].name, "atan") == 0)
+        return Fail ("ReadFunction", "For ATAN[y]/[x] write atan2[y, x]");
     return 0;
 }
 

@@ -90,9 +90,9 @@ public:
     int ReadHex (int& value);
     int ReadBin (int& value);
     int ReadExpr (double& value);
-    int ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist, bool inComment = false);
-    /** Parameters below 1000 belong to the call frame, the others to the modal state. One that is not set reads 0. */
-    double GetNumberedParameter (int number);
+    int ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist, bool mayLackValue = false);
+    /** Parameters below 1000 belong to the call frame, the others to the modal state. One that is not set reads as `unset`. */
+    double GetNumberedParameter (int number, double unset = 0.0);
     void SetNumberedParameter (int number, double value);
 
 protected:

@@ -1,3 +1,4 @@
+#include "core/StringUtils.h"
 #include "interpreter/read/Characters.h"
 #include "interpreter/read/LineReader.h"
 #include "interpreter/read/MachinePlaces.h"
@@ -12,8 +13,26 @@ namespace
 
 constexpr size_t longestName = 511;
 constexpr int firstGlobalNumber = 1000;
-// Other controls fill these numbers, the last nine with the tool's place. A program that reads 0 there cuts at the wrong place.
-constexpr int firstFilledNumber = 5001, firstPlaceNumber = 5420, lastFilledNumber = 5428;
+constexpr int firstPlaceNumber = 5420, lastPlaceNumber = 5428; // other controls keep the tool's place in them
+constexpr char noValue[] = "#%s has no value here. Chapter 11 of the manual says what to write.";
+
+// Other controls fill these numbers. A program that reads 0 in place of their values cuts at the wrong place.
+bool IsFilledElsewhere (int number)
+{
+    return (number >= 3001 && number <= 3012) || (number >= 4001 && number <= 4130) ||
+           (number >= 5001 && number < firstPlaceNumber);
+}
+
+// LinuxCNC fills these names.
+bool IsFilledElsewhere (const std::string& name)
+{
+    static const std::string names =
+        " _absolute _incremental _metric _imperial _inverse_time _units_per_minute _units_per_rev _coord_system _ccomp"
+        " _tool_offset _motion_mode _retract_old_z _retract_r_plane _spindle_css_mode _spindle_rpm_mode _lathe_diameter_mode"
+        " _lathe_radius_mode _ijk_absolute_mode _speed_override _feed_override _adaptive_feed _feed_hold _task _value"
+        " _value_returned ";
+    return names.find (" " + toLowerCopy (name) + " ") != std::string::npos;
+}
 
 // All other names belong to the call frame.
 bool IsGlobalName (const std::string& name)
@@ -41,13 +60,13 @@ Kestrovan::NameValueCls& LineReaderCls::GetNumberedTable (int number)
     return number < firstGlobalNumber ? frames.GetCurrent()->locals : modalState->namedValues;
 }
 
-double LineReaderCls::GetNumberedParameter (int number)
+double LineReaderCls::GetNumberedParameter (int number, double unset)
 {
     const std::string name = std::to_string (number);
     if (machinePlaces != nullptr && number >= firstGlobalNumber)
         machinePlaces->UseParameter (name, modalState->namedValues);
     double value = GetNumberedTable (number).GetKeyValue (name, true, true, -1);
-    return std::isfinite (value) ? value : 0.0;
+    return std::isfinite (value) ? value : unset;
 }
 
 void LineReaderCls::SetNumberedParameter (int number, double value)
@@ -57,7 +76,7 @@ void LineReaderCls::SetNumberedParameter (int number, double value)
     GetNumberedTable (number).SetKeyValue (std::to_string (number), true, true, -1, FeedsMachine(), value);
 }
 
-int LineReaderCls::ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist, bool inComment)
+int LineReaderCls::ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist, bool mayLackValue)
 {
     elementIndex = displayForm = -1;
     if (text[position] != '#')
@@ -71,15 +90,16 @@ int LineReaderCls::ReadParameter (double& value, int& elementIndex, int& display
             return Trace ("ReadParameter");
         if (number < 0)
             return Fail ("ReadParameter", "Parameter is out of range '#%d'", number);
-        value = GetNumberedParameter (number);
-        if (number < firstFilledNumber || number > lastFilledNumber ||
-            modalState->namedValues.ContainsKey (std::to_string (number)))
+        value = GetNumberedParameter (number, ModalStateCls::notSet);
+        if (std::isfinite (value))
             return 0;
-        if (number >= firstPlaceNumber)
+        if (number >= firstPlaceNumber && number <= lastPlaceNumber)
             value = modalState->namedValues.GetValue (std::string ("_") + axisLetterFromIndex (number - firstPlaceNumber),
                                                       modalState->units == UnitsMillimetres, true, -1);
-        else if (! inComment) // which may name an order or a part
-            return Fail ("ReadParameter", "#%d has no value here. Chapter 11 of the manual says what to write.", number);
+        else if (! IsFilledElsewhere (number) && ! frames.IsSetByCaller (number))
+            value = 0.0;
+        else if (! mayLackValue)
+            return Fail ("ReadParameter", noValue, std::to_string (number).c_str());
         return 0;
     }
 
@@ -92,6 +112,8 @@ int LineReaderCls::ReadParameter (double& value, int& elementIndex, int& display
         machinePlaces->UseParameter (name, modalState->namedValues);
     auto& table = IsGlobalName (name) ? modalState->namedValues : frames.GetCurrent()->locals;
     value = table.GetValue (name, modalState->units == UnitsMillimetres, true, elementIndex);
+    if (! std::isfinite (value) && ! mayLackValue && IsFilledElsewhere (name))
+        return Fail ("ReadParameter", noValue, ("<" + name + ">").c_str());
     if (mustExist && ! std::isfinite (value))
         return Fail ("ReadParameter", "Parameter does not exist '%s'", name.c_str());
     return 0;
@@ -178,6 +200,8 @@ int LineReaderCls::ReadParameterSet()
             return Trace ("ReadParameterSet");
         if (number < 0)
             return Fail ("ReadParameterSet", "Parameter is out of range '#%d'", number);
+        if (number == 3000 || number == 3006) // on other controls an alarm and a stop
+            return Fail ("ReadParameterSet", noValue, std::to_string (number).c_str());
         SkipBlanks();
         if (text[position] != '=')
             return Fail ("ReadParameterSet", "Equal sign missing '#%d'", number);

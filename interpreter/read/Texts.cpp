@@ -57,7 +57,7 @@ int LineReaderCls::ReadBracketComment (char replaced, std::string& comment)
             const int start = position;
             double value = 0.0;
             int elementIndex, displayForm;
-            if (IsColour (text + start) || ReadParameter (value, elementIndex, displayForm, false, opener == '(') != 0)
+            if (IsColour (text + start) || ReadParameter (value, elementIndex, displayForm, false) != 0)
             {
                 errors.Clear();
                 for (position = start; text[position] == '#'; position++)

@@ -122,6 +122,7 @@ int LineParseCls::ExecCall (const OWordLine& call, int repeat, const std::vector
 
     const auto& caller = *frames.GetCurrent();
     auto& frame = *frames.Push (call.key, record, record->program, record->startLine);
+    frame.calledByM98 = call.kind == OWordKind::SubprogramCall && arguments == nullptr;
     if (! record->builtIn)
         for (const auto& [subKey, sub] : caller.localSubs.GetDefinitions())
             frame.localSubs.Add (subKey, SubsCls::LocalSub, sub->program, sub->startLine);

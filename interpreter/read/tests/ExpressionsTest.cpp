@@ -41,6 +41,8 @@ TEST (Expressions, Values)
         {"sin[30]", 0.5},
         {"SIN[ 15 + 15 ]", 0.5},
         {"atan2[1; 1]", 45},
+        {"[atan[1]/2 + 1]", 23.5},
+        {"[[atan[1]]/[2]]", 22.5},
         {"pow[-8, 2]", 64},
         {"exp10[2]", 100},
         {"roundup[-2.1]", -3},
@@ -104,6 +106,8 @@ TEST (Expressions, Errors)
         {"[1 2]", "Invalid string"},
         {"sqrt[-1]", "Invalid argument for 'SQRT'"},
         {"atan2[0, 0]", "Invalid argument for 'ATAN2'"},
+        {"ATAN[1]/[-1]", "For ATAN[y]/[x] write atan2[y, x]"},
+        {"[2*atan[1] / [2]]", "For ATAN[y]/[x] write atan2[y, x]"},
         {"log[0]", "Invalid argument for 'LOG'"},
         {"atan2[1]", "Unexpected character ']'"},
         {"pi", "Missing left expression bracket"},
@@ -182,14 +186,48 @@ TEST (Parameters, ThatOtherControlsFill)
     ProgramRunner runner;
     runner.state.RegisterSystemParameters();
     EXPECT_EQ (runner.Run ("(order #5221)\nG20 G0 X3 Y4\n#<_ra> = #5420\n#<_rb> = #[5420 + 1]\n#5222 = 7\n#<_rc> = #5222\n"
-                           "#<_rd> = #5000"),
+                           "#<_rd> = #5000\n#<_re> = [exists[#<_Metric>] + exists[#4003]]\n#<_metric> = 2\n#<_rf> = #<_METRIC>"),
                -1)
         << runner.Error();
-    const std::pair<const char*, double> expected[] = {{"_ra", 3}, {"_rb", 4}, {"_rc", 7}, {"_rd", 0}};
+    const std::pair<const char*, double> expected[] = {{"_ra", 3}, {"_rb", 4}, {"_rc", 7}, {"_rd", 0}, {"_re", 0}, {"_rf", 2}};
     for (const auto& [name, value] : expected)
         EXPECT_NEAR (Global (runner, name), value, 1e-9) << name;
-    EXPECT_EQ (runner.Run ("G10 L2 P1 X[#5221 + 0.01]"), 1);
-    EXPECT_EQ (runner.Error(), "#5221 has no value here. Chapter 11 of the manual says what to write.");
+
+    const std::pair<const char*, std::string> refused[] = {
+        {"G10 L2 P1 X[#5221 + 0.01]", "#5221"},   {"#1 = #4003", "#4003"},
+        {"#3000 = 1 (no tool)", "#3000"},         {"#3006 = 1", "#3006"},
+        {"o1 if [#<_Absolute>]", "#<_Absolute>"}, {"X[def[#<_value>, 1]]", "#<_value>"},
+    };
+    for (const auto& [line, name] : refused)
+    {
+        EXPECT_EQ (runner.Run (line), 1) << line;
+        EXPECT_EQ (runner.Error(), name + " has no value here. Chapter 11 of the manual says what to write.");
+    }
+}
+
+TEST (Parameters, OfTheCallingProgram)
+{
+    const struct
+    {
+        const char* program;
+        const char* refused; // the number, or null
+    } cases[] = {
+        {"#101 = 5\nM98 P2\nM2\nO2\nG0 Z#101\nM99", "#101"},
+        {"#101 = 5\nM98 P2\nM2\nO2\nM98 P3\nM99\nO3\nG0 Z#101\nM99", "#101"},
+        {"#5 = 5\nM98 P2\nM2\nO2\nG0 Z#5\nM99", "#5"},
+        {"#5 = 5 #101 = 5\nM98 P2\nM2\nO2\n#5 = 0 #101 = 1\nG0 X#5 Z#101\nM99", nullptr},
+        {"#101 = 0\nM98 P2\nM2\nO2\n#101 = [#101 + 1]\nM99", nullptr},
+        {"#5 = 5\nG65 P2 X1\nM2\nO2\nG0 Z#5\nM98 P3\nM99\nO3\nG0 Z#5\nM99", nullptr},
+        {"#31 = 5\nG65 P2 X1\nM2\nO2\nG0 Z#31\nM99", "#31"},
+        {"o<a> sub\nG0 Z#2\no<a> endsub\n#2 = 5\no<a> call [1]\nM2", nullptr},
+        {"o<a> sub\nG0 Z#31\no<a> endsub\n#31 = 5\no<a> call [1]\nM2", "#31"},
+    };
+    ProgramRunner runner;
+    for (const auto& c : cases)
+    {
+        EXPECT_EQ (runner.Run (c.program), c.refused != nullptr ? 1 : -1) << c.program;
+        EXPECT_EQ (runner.Error().substr (0, runner.Error().find (' ')), c.refused != nullptr ? c.refused : "") << c.program;
+    }
 }
 
 TEST (Parameters, InsideComments)
@@ -200,6 +238,7 @@ TEST (Parameters, InsideComments)
         {"(a (b) c)", "a (b) c"}, {"(#1)", "1.25"},           {"(#<x,0>)", "256"},      {"(#<x,X>)", "100"},
         {"(#<unset>)", "######"}, {"(#1[53])", "1.25"},       {"(#1[51])", "1.2"},      {"DPRNT[X#1[53]*Y]", "print,X1.25 Y"},
         {"(a # b)", "a # b"},     {"(REV #1.5)", "REV #1.5"}, {"(#A12 ##)", "#A12 ##"}, {"(color=#123456)", "color=#123456"},
+        {"(T#4120)", "T#4120"},   {"(#<_Task>)", "#<_Task>"}, {"(P#5221)", "P#5221"},   {"(#999)", "0"},
     };
     for (const auto& [line, text] : cases)
     {
