@@ -150,9 +150,8 @@ struct Point
 void drawRound (juce::Path& path, const Point& centre, double rx, double ry, double phi, double start, double sweep,
                 const Point& to)
 {
-    constexpr double largeRadius = 25; // pixels; an eighth of a smaller circle would become straight lines
-    const double longest = std::max (rx, ry) > largeRadius ? pi / 4 : pi / 2;
-    const int pieces = std::max (1, int (std::ceil (std::abs (sweep) / longest - 1e-6)));
+    // In quarters: shorter pieces of a small circle would become straight lines. Rounding may make an arc a little longer.
+    const int pieces = std::max (1, int (std::ceil (std::abs (sweep) / (pi / 2) - 0.01)));
     const double step = sweep / pieces, handle = 4.0 / 3 * std::tan (step / 4);
     const auto point = [&] (double angle, double along) // along the tangent
     {

@@ -59,7 +59,7 @@ TEST (SvgTest, PathData)
 
 TEST (SvgTest, CirclesAndArcsAreRound)
 {
-    constexpr double chord = 0.001, exact = 0.01;
+    constexpr double chord = 0.001, exact = 0.03;
     for (const double radius : {5.0, 100.0})
     {
         const auto r = std::to_string (radius);
@@ -78,6 +78,17 @@ TEST (SvgTest, CirclesAndArcsAreRound)
                 EXPECT_NEAR (std::hypot (from.X + to.X, from.Y + to.Y) / 2, radius, exact);
             }
         }
+    }
+}
+
+// A tangential knife would be lifted and turned at each straight line.
+TEST (SvgTest, AScrewHoleConsistsOfArcsInAnyUnits)
+{
+    for (const char* shape : {"<circle cx='5000' cy='5000' r='300'/>", "<path d='M5300 5000A300 300 0 0 1 4999 5300'/>"})
+    {
+        const auto program = moves (page (shape, "width='100mm' height='100mm' viewBox='0 0 10000 10000'"));
+        EXPECT_NE (program.find ("G02"), std::string::npos) << shape;
+        EXPECT_EQ (program.find ("G01"), std::string::npos) << shape;
     }
 }
 

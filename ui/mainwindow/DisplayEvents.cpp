@@ -155,19 +155,23 @@ static void readDisplays()
         main.userArea.setWidth (main.totalArea.getWidth() + 1);
 }
 
+void maximise (juce::TopLevelWindow& window)
+{
+    const auto& desktop = juce::Desktop::getInstance();
+    const auto& free = desktop.getDisplays().getDisplayForRect (window.getBounds())->userArea;
+    window.getPeer()->setBounds ((free.toFloat() * desktop.getGlobalScaleFactor()).toNearestInt(), true);
+    window.resized(); // the title's button changes even when the size stays
+}
+
 static void bringWindowsBack()
 {
     readDisplays();
-    const auto& desktop = juce::Desktop::getInstance();
     for (int i = juce::TopLevelWindow::getNumTopLevelWindows(); --i >= 0;)
     {
         auto* window = juce::TopLevelWindow::getTopLevelWindow (i);
         auto* peer = window->getPeer();
         if (peer != nullptr && peer->isFullScreen())
-        {
-            const auto& free = desktop.getDisplays().getDisplayForRect (window->getBounds())->userArea;
-            peer->setBounds ((free.toFloat() * desktop.getGlobalScaleFactor()).toNearestInt(), true);
-        }
+            maximise (*window);
         else if (peer != nullptr)
             window->setBounds (onDisplay (window->getBounds()));
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <juce_gui_basics/juce_gui_basics.h>
 #include <vector>
 
 // Reads events that the toolkit has missed. It looks for events only when the display sends something, but one that came along
@@ -27,6 +28,10 @@ std::vector<int> getHeldKeys();
 // Enlarges all windows as the desktop does at 125, 150 or 175 %: the toolkit by itself knows only whole factors. Called before
 // the first window opens.
 void followScaleOfDesktop();
+
+// The window fills the free area of the display that shows it. The toolkit's setFullScreen may choose another display when the
+// desktop enlarges all windows.
+void maximise (juce::TopLevelWindow& window);
 
 // While one lives, windows stay in view and clear of the desktop's panels, also when a display gets smaller or is removed.
 class DisplayWatch

@@ -336,7 +336,15 @@ void MainWindow::visibilityChanged()
     DocumentWindow::visibilityChanged();
     Globals().windowVisible = isVisible();
     if (isVisible() && std::exchange (maximiseWhenShown, false))
-        setFullScreen (true);
+        maximise (*this);
+}
+
+void MainWindow::maximiseButtonPressed()
+{
+    if (isFullScreen())
+        setFullScreen (false);
+    else
+        maximise (*this);
 }
 
 void MainWindow::modifierKeysChanged (const juce::ModifierKeys&)

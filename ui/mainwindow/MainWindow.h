@@ -77,6 +77,7 @@ private:
     void buttonClicked (juce::Button* button) override;
     void closeButtonPressed() override { Leave(); }
     void visibilityChanged() override;
+    void maximiseButtonPressed() override;
     void focusOfChildComponentChanged (FocusChangeType type) override;
     void modifierKeysChanged (const juce::ModifierKeys& modifiers) override;
 
