@@ -36,7 +36,7 @@ std::string codeRow (const std::string& name, const Code& code, const std::strin
                       help = ! text.empty()         ? text
                              : code.help != nullptr ? code.help
                                                     : "";
-    const bool isTitleOnly = help.empty() || help.find (title) != std::string::npos;
+    const bool isTitleOnly = help.empty() || (text.empty() && help.find (title) != std::string::npos);
     return row ({name, title + (isTitleOnly ? "" : ". " + help), allowed + (needed.empty() ? "" : ", needs " + needed)});
 }
 
@@ -56,7 +56,7 @@ std::string textOf (const Interpreter::GCodeTableRow& code)
     static const std::map<int, const char*> texts = {
         {40, "Waits P seconds, after the move of its line."},
         {53, "Ends the block that G5.2 has begun."},
-        {90, "Waits until the machine stands. With axis words it moves nothing, but says where the machine is: for exact stops "
+        {90, "Waits until the machine stands. With axis words it moves nothing, but sets the machine's position: for exact stops "
              "write G61."},
         {100, "Sets tables: L1 the tool P, L2 the coordinate system P. L10 and L20 set them so that the tool reads the given "
               "place. L9: the machine is at the given place."},

@@ -245,6 +245,8 @@ TEST (ProgramFlow, BeginsInTheDistanceModeOfTheOptions)
     runner.services.settings.programDistanceMode = 1;
     runner.Type ("G90");
     EXPECT_EQ (runner.Run ("G0 X1"), "X14 Y0;");
+    runner.Run ("G0 A90\nG91.2 A90", 2);
+    EXPECT_EQ (runner.state.machinePosition.A, 180);
 }
 
 TEST (ProgramFlow, EventsSurroundARun)
