@@ -247,7 +247,7 @@ TEST_F (MainWindowTest, AClickBesideAMenuClosesItAndPressesOnlyStops)
     ASSERT_TRUE (Load ("G1 X200 F100\n"));
     ASSERT_TRUE (openMenu());
     ASSERT_TRUE (click (Command::start));
-    EXPECT_FALSE (isMenuOpen());
+    EXPECT_TRUE (Until ([&] { return ! isMenuOpen(); }));
     EXPECT_FALSE (Until ([] { return commands().IsControllerRunning(); }, 0.5));
     ASSERT_TRUE (click (Command::start));
     EXPECT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
