@@ -105,8 +105,8 @@ int LineExecCls::FindCycleLevels()
     const POSITION& start = cycles.machineCoords ? modalState->machinePosition : modalState->workPosition;
     const POSITION first = cycles.machineCoords ? modalState->ToMachine (cycles.rowStart) : cycles.rowStart;
 
-    // A line that names R or the depth reckons that level anew, the others keep it. In G91 R counts from where the row began, and
-    // the depth from R.
+    // A line that names R or the depth sets that level anew, else the level stays. In G91 R counts from where the row began and
+    // the depth from R, so a line that only names R moves both.
     const auto findLevel = [&] (const LineWord& word, double from, double kept)
     {
         const bool isDiameter = axis == 0 && modalState->latheMode == 1 && ! cycles.machineCoords;
