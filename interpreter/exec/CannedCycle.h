@@ -51,7 +51,7 @@ public:
     double cycleSpindleSpeed = unset;
     bool machineCoords = false;
     int axisIndex = 2;
-    POSITION rowStart; // of the part, before the first of these cycle lines
+    POSITION rowStart, machineRowStart; // of the part and of the machine, before the first of these cycle lines
     double initialLevel = unset;
     double rLevel = unset;
     double depthLevel = unset;

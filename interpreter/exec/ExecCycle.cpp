@@ -69,9 +69,11 @@ int LineExecCls::ExecCycle (int cycleKind)
     const int code = words.gCodes[GroupMotion];
     const bool goesOn = modalState->motionMode == cycles.cycleCode;
     const POSITION rowStart = goesOn ? cycles.rowStart : modalState->workPosition;
+    const POSITION machineRowStart = goesOn ? cycles.machineRowStart : modalState->machinePosition;
     if (! goesOn || code != cycles.cycleCode)
         cycles.Reset();
     cycles.rowStart = rowStart;
+    cycles.machineRowStart = machineRowStart;
     cycles.cycleCode = code;
     cycles.cycleKind = cycleKind;
     cycles.axisIndex = (modalState->plane + 2) % 3;
@@ -148,9 +150,15 @@ int LineExecCls::FindCycleLevels()
         return Trace ("ExecCycle");
     const POSITION& hole = cycles.machineCoords ? end.machine : end.work;
 
-    // Holes that return to R leave the tool low. Where the row began is clear of all that stands between the holes.
+    // Holes that return to R leave the tool low. Where the row began is clear of all that stands between the holes. After a change
+    // of zero or tool that height over the part is another place of the machine: the tool returns to the higher of the two.
+    POSITION overPart = modalState->ToMachine (cycles.rowStart);
+    overPart.Z = std::min (overPart.Z, modalState->GetHighestZ (services.GetSettings()));
+    const auto levelOf = [&] (const POSITION& machine)
+    { return (cycles.machineCoords ? machine : modalState->ToWork (machine)).values[axis]; };
     cycles.startsBelowR = start.values[axis] < cycles.rLevel;
-    cycles.initialLevel = std::max ({start.values[axis], first.values[axis], cycles.rLevel});
+    cycles.initialLevel =
+        std::max ({start.values[axis], levelOf (cycles.machineRowStart), levelOf (overPart), cycles.rLevel});
     cycles.returnLevel = modalState->cycleReturnMode != 0 ? cycles.initialLevel : cycles.rLevel;
 
     cycles.holeStep = incremental ? hole - start : POSITION();
@@ -398,7 +406,7 @@ int LineExecCls::QueueCycle (const char* family, int code, const CycleTextCls& t
     record->code = words.gCodes[GroupMotion];
     record->temporary = true;
 
-    QueueBeforeLine (*record);
+    QueueBeforeLine (*record, true); // an M5 in the line stops the spindle after the hole
     modalState->motionMode = words.gCodes[GroupMotion];
     return 0;
 }

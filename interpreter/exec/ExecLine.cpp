@@ -280,12 +280,12 @@ SubsCls::Data* LineExecCls::AddTextProgram (const std::string& key, const std::s
 }
 
 // The return from the last of the calls moves the frame on by one line.
-void LineExecCls::QueueBeforeLine (SubsCls::Data& record)
+void LineExecCls::QueueBeforeLine (SubsCls::Data& record, bool first)
 {
     auto& frame = *frames.GetCurrent();
     if (frame.pendingCalls.empty())
         frame.currentLine--;
-    frame.pendingCalls.push_back (&record);
+    frame.pendingCalls.insert (first ? frame.pendingCalls.begin() : frame.pendingCalls.end(), &record);
 }
 
 } // namespace Interpreter

@@ -134,7 +134,7 @@ protected:
     CmdQueueCls::Record MakeRecord (int type);
     /** Makes a subroutine of a text and replaces any of that name. */
     SubsCls::Data* AddTextProgram (const std::string& key, const std::string& programText);
-    void QueueBeforeLine (SubsCls::Data& record);
+    void QueueBeforeLine (SubsCls::Data& record, bool first = false);
     bool IsBrokenRun() const;
     void BeginStatistics();
     void FinishStatistics (bool keep);

@@ -95,6 +95,7 @@ int LineParseCls::ExecCall (const OWordLine& call, int repeat, const std::vector
 {
     if (frames.GetCount() > mostFrames)
         return Fail ("ExecCall", "O-word 'call' has too many levels ('%s')", call.key.c_str());
+    bool keepsMotionMode = record != nullptr && record->callKind == SubsCls::CalledByMCode && record->code < 100;
     if (record == nullptr)
     {
         record = FindProgram (call);
@@ -103,9 +104,10 @@ int LineParseCls::ExecCall (const OWordLine& call, int repeat, const std::vector
         if (record->kind >= SubsCls::MainSub)
             record->callKind = CallKindOf (call.kind);
         const bool isBuiltIn = record->program != nullptr && record->program->GetName().empty();
-        if (isBuiltIn && record->kind == SubsCls::OwnProgram)
-            record->motionMode = modalState->motionMode; // the caller's next words go on with it
+        keepsMotionMode = isBuiltIn && record->kind == SubsCls::OwnProgram;
     }
+    if (keepsMotionMode)
+        record->motionMode = modalState->motionMode; // the caller's next words go on with it
     if (record->kind == SubsCls::BadFile)
         return Fail ("ExecCall", "%s ('%s')", record->error.c_str(), call.name.c_str());
     if (record->kind == SubsCls::EmptyFile)

@@ -16,10 +16,11 @@ constexpr char argumentWords[] = "ABCDEFHIJKLMPQRSTUVWXYZ";
 constexpr int argumentCount = 26;
 constexpr char argumentNames[] = "abcijkdefghlmnopqrstuvwxyz";
 
-// The program of these codes runs before the line's offsets and motion; M5 stops the spindle after them.
-bool RunsBeforeMotion (int group, int code)
+// M5 stops the spindle after the motion of its line, but first when the line has none or changes the tool.
+bool StopsSpindleFirst (const LineWordsStruct& words)
 {
-    return group >= MGroupTool && group <= MGroupEnables && code != 5;
+    const int motion = words.gCodes[GroupMotion];
+    return motion < 0 || motion == 800 || words.mCodes[MGroupTool] == 6;
 }
 
 } // namespace
@@ -174,12 +175,14 @@ bool LineParseCls::IsRunning (const SubsCls::Data& record) const
 int LineParseCls::QueueMCodePrograms (bool& queued)
 {
     auto& frame = *frames.GetCurrent();
+    const bool stopsFirst = StopsSpindleFirst (words);
     for (bool beforeMotion : {true, false})
     {
         for (int group = MGroupTool; group < mGroupCount; group++)
         {
             int& code = words.mCodes[group];
-            if (code < 0 || RunsBeforeMotion (group, code) != beforeMotion)
+            const bool runsBeforeMotion = group >= MGroupTool && group <= MGroupEnables && (code != 5 || stopsFirst);
+            if (code < 0 || runsBeforeMotion != beforeMotion)
                 continue;
             if (code == 6 && modalState->toolCompMode != 0) // the moves of a tool change don't belong to the contour
                 return Fail ("ProcessLine", "Tool compensation can not be used with %s", "M6");
@@ -194,7 +197,7 @@ int LineParseCls::QueueMCodePrograms (bool& queued)
             if (lineIsRest) // its first programs have moved the frame on
                 QueueBeforeLine (*record);
             else
-                frame.pendingCalls.push_back (record);
+                frame.pendingCalls.insert (code == 5 ? frame.pendingCalls.begin() : frame.pendingCalls.end(), record);
             queued = true;
             words.mCount--;
             code = -1;
@@ -259,7 +262,6 @@ void LineParseCls::PrepareMCodeProgram (SubsCls::Data& record, int code)
         ClearLetters (argumentWords);
         return;
     }
-    record.motionMode = modalState->motionMode; // the next line goes on in the motion mode of the one before
     if (code == 6)
     {
         modalState->toolChangeName = bracketComments.Get (0);

@@ -38,6 +38,13 @@ TEST (Cycles, DrillTheHolesOfTheirLines)
          {0, 10, 0, 10, 0, 2, 0, -5, 0, 2, 0, 4, 10, 4, 10, 4, 10, -3, 10, 4, 20, 4, 20, 4, 20, 0, 20, 4}},
         {"G0 Z10\nG99 G81 X10 Z-1 R2\nG98 G83 X20 Z-5 R2 Q7\nG0 X80",
          {0, 10, 10, 10, 10, 2, 10, -1, 10, 2, 20, 2, 20, 2, 20, -5, 20, 10, 80, 10}},
+        // By another zero the tool returns to the higher of two places: the machine's, and the same height over the part.
+        {"G10 L2 P1 Z-50\nG10 L2 P2 Z-60\nG54 G0 Z10\nG99 G81 X10 Z-5 R2\nG55 X20\nG98 X30",
+         {0, -40, 10, -40, 10, -48, 10, -55, 10, -48, 20, -48, 20, -58, 20, -65, 20, -58, 30, -58, 30, -58, 30, -65, 30, -40}},
+        {"G10 L2 P1 Z-50\nG10 L2 P2 Z-40\nG54 G0 Z10\nG81 X10 Z-5 R2\nG55 X20",
+         {0, -40, 10, -40, 10, -48, 10, -55, 10, -40, 10, -38, 20, -38, 20, -38, 20, -45, 20, -30}},
+        {"G10 L2 P1 Z-50\nG10 L2 P2 Z-49\nG54 G53 G0 Z100\nG81 X10 Z-5 R2\nG55 X20", // not past the limit
+         {0, 100, 10, 100, 10, -48, 10, -55, 10, 100, 20, 100, 20, -47, 20, -54, 20, 100}},
         // Another motion ends the row.
         {"G0 Z10\nG91 G81 X5 Z-5 R-8\nG0 Z20\nG81 X5 Z-5 R-8",
          {0, 10, 5, 10, 5, 2, 5, -3, 5, 10, 5, 30, 10, 30, 10, 22, 10, 17, 10, 30}},
@@ -58,6 +65,8 @@ TEST (Cycles, DrillTheHolesOfTheirLines)
     for (const auto& c : cases)
     {
         ProgramRunner runner;
+        runner.services.settings.motionLimitPosEn[2] = 1;
+        runner.services.settings.motionLimitPos[2] = 100;
         ASSERT_EQ (runner.Run (std::string ("F100 G98 ") + c.program), -1) << c.program << runner.errors.GetText (true);
         EXPECT_EQ (Ends (runner, {0, 2}), c.ends) << c.program;
         EXPECT_EQ (runner.interpreter.GetSubs().GetCount(), 0) << c.program;

@@ -521,9 +521,11 @@ TEST (Program, MCodeProgramsRunInThePlaceOfTheirCode)
         {"M3 M8\nG1 F100 X1", {Begin, Delay, Spindle, Synchronize, Delay, CoolantFlood, Synchronize, MoveLine, End}},
         {"G93 G1 F2 X1 M8", {Begin, Delay, CoolantFlood, Synchronize, MoveLine, End}},
         {"G1 F100 X1 M5", {Begin, MoveLine, Delay, Spindle, Synchronize, End}},
+        {"M5 G80 (msg,Turn the part over)", {Begin, Delay, Spindle, Synchronize, Comment, End}},
         // The speed is one for the new tool.
         {"T3 M6 S2400 M3", {Begin, OutputPWM, Synchronize, SpindleCmd, Delay, Spindle, Synchronize, End}},
         {"T3 M6 S2400", {Begin, SpindleCmd, OutputPWM, Synchronize, End}},
+        {"T3 M6 M5", {Begin, Delay, Spindle, Synchronize, OutputPWM, Synchronize, End}},
     };
     for (const auto& c : cases)
     {

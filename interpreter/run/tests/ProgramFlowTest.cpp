@@ -186,7 +186,11 @@ TEST (ProgramFlow, MCodeProgramsRunBeforeTheMotionOfTheirLine)
     EXPECT_EQ (runner.Run ("M3 S1000 G1 Z-1 F10\nX5"), "S1;X0 Y0 Z-1;X5 Y0 Z-1;");
     EXPECT_EQ (runner.Run ("G0 Z0\nM6 M3 G0 X1\nX5"), "X5 Y0;S1;X1 Y0;X5 Y0;");
     EXPECT_EQ (runner.Run ("M5 X2\nX3"), "X2 Y0;S0;X3 Y0;");
-    EXPECT_EQ (runner.Run ("M6 M5 X4\nX5"), "X4 Y0;S0;X5 Y0;");
+    EXPECT_EQ (runner.Run ("M6 M5 X4\nX5"), "S0;X4 Y0;X5 Y0;");
+    // The next line goes on in the motion mode of the line with M5.
+    EXPECT_EQ (runner.Run ("F9 G81 X1 Z-1 R2\nX2 M5\nG80 G0 Z3 M5\nX0"),
+               "X5 Y0 Z2;X1 Y0 Z2;X1 Y0 Z2;X1 Y0 Z-1;X1 Y0 Z2;X2 Y0 Z2;X2 Y0 Z2;X2 Y0 Z-1;X2 Y0 Z2;S0;X2 Y0 Z3;S0;X0 Y0 Z3;");
+    runner.Run ("G0 Z0");
 
     runner.folder.write ("m123.gcode", "G0 X#16 Y#<pvalue>\nM123 P9\n");
     runner.folder.write ("M03.gcode", "G0 X8\nM3\n");
