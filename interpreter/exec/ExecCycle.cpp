@@ -150,15 +150,14 @@ int LineExecCls::FindCycleLevels()
         return Trace ("ExecCycle");
     const POSITION& hole = cycles.machineCoords ? end.machine : end.work;
 
-    // Holes that return to R leave the tool low. Where the row began is clear of all that stands between the holes. After a change
-    // of zero or tool that height over the part is another place of the machine: the tool returns to the higher of the two.
+    // Holes that return to R leave the tool low. Where the row began is clear of all that stands between the holes. After a
+    // change of zero or tool that height over the part is another place of the machine: the tool returns to the higher one.
     POSITION overPart = modalState->ToMachine (cycles.rowStart);
     overPart.Z = std::min (overPart.Z, modalState->GetHighestZ (services.GetSettings()));
     const auto levelOf = [&] (const POSITION& machine)
     { return (cycles.machineCoords ? machine : modalState->ToWork (machine)).values[axis]; };
     cycles.startsBelowR = start.values[axis] < cycles.rLevel;
-    cycles.initialLevel =
-        std::max ({start.values[axis], levelOf (cycles.machineRowStart), levelOf (overPart), cycles.rLevel});
+    cycles.initialLevel = std::max ({start.values[axis], levelOf (cycles.machineRowStart), levelOf (overPart), cycles.rLevel});
     cycles.returnLevel = modalState->cycleReturnMode != 0 ? cycles.initialLevel : cycles.rLevel;
 
     cycles.holeStep = incremental ? hole - start : POSITION();
