@@ -135,9 +135,18 @@ void LineReaderCls::SkipBlanks()
         position++;
 }
 
+// Whether the '/' here is meant as a division, as in #1/2. Read as a comment it would leave #1.
+bool LineReaderCls::DividesValues() const
+{
+    const char before = position > 0 ? text[position - 1] : ' ', after = text[position + 1];
+    return (IsDigit (before) || before == '.' || before == ']' || before == '>') &&
+           (IsDigit (after) || after == '.' || after == '#' || after == '[');
+}
+
 int LineReaderCls::ReadOptional()
 {
-    if (text[position + 1] != '/' && options.runOptionalBlocks && itemCount == 0)
+    const bool isFirst = itemCount == (words.hasN ? 1 : 0);
+    if (isFirst && text[position + 1] != '/' && options.runOptionalBlocks && ! DividesValues())
     {
         position++;
         return 0;

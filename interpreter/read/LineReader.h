@@ -148,6 +148,7 @@ private:
     int ReadParameterSet();
     int ReadLookupValue();
     int ReadOptional();
+    bool DividesValues() const;
     int ReadComment (char replaced);
 
     int ReadNumber (double& value);
@@ -167,6 +168,7 @@ private:
     struct WordUseTally;
     int CheckCodes (WordUseTally& tally);
     int CheckWordsOfMotion (WordUseTally& tally);
+    int CheckLatheWords();
     int CheckExponent();
     int CheckG (int code, WordUseTally& tally, bool shareH);
     int CheckM (int code, WordUseTally& tally);

@@ -93,7 +93,9 @@ int LineReaderCls::ReadParameter (double& value, int& elementIndex, int& display
         value = GetNumberedParameter (number, ModalStateCls::notSet);
         if (std::isfinite (value))
             return 0;
-        if (number >= firstPlaceNumber && number <= lastPlaceNumber)
+        if (GetNumberedTable (number).ContainsKey (std::to_string (number)))
+            value = 0.0; // set to a measured value, which the check of a program doesn't know
+        else if (number >= firstPlaceNumber && number <= lastPlaceNumber)
             value = modalState->namedValues.GetValue (std::string ("_") + axisLetterFromIndex (number - firstPlaceNumber),
                                                       modalState->units == UnitsMillimetres, true, -1);
         else if (! IsFilledElsewhere (number) && ! frames.IsSetByCaller (number))
@@ -112,7 +114,7 @@ int LineReaderCls::ReadParameter (double& value, int& elementIndex, int& display
         machinePlaces->UseParameter (name, modalState->namedValues);
     auto& table = IsGlobalName (name) ? modalState->namedValues : frames.GetCurrent()->locals;
     value = table.GetValue (name, modalState->units == UnitsMillimetres, true, elementIndex);
-    if (! std::isfinite (value) && ! mayLackValue && IsFilledElsewhere (name))
+    if (! std::isfinite (value) && ! mayLackValue && IsFilledElsewhere (name) && ! table.Contains (name))
         return Fail ("ReadParameter", noValue, ("<" + name + ">").c_str());
     if (mustExist && ! std::isfinite (value))
         return Fail ("ReadParameter", "Parameter does not exist '%s'", name.c_str());

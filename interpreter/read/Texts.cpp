@@ -20,6 +20,8 @@ int LineReaderCls::ReadComment (char replaced)
     }
     if (opener != ';' && opener != '/')
         return Fail ("ReadComment", "Unexpected character '%.1s'", text + position);
+    if (opener == '/' && DividesValues())
+        return Fail ("ReadComment", "Write a calculation in square brackets: [#1/2]");
     position++;
     if (text[position] == '/')
         position++;

@@ -48,14 +48,19 @@ bool SetsToolOffset (const LineWordsStruct& words)
     return code == 430 || code == 440;
 }
 
+// G0 to G3, G28 and G30.
+bool IsPlainMove (int motion)
+{
+    return (motion >= 0 && motion <= 30) || motion == 280 || motion == 300;
+}
+
 // Behind H it is the axis's value.
 bool IsEAnAxis (const LineWordsStruct& words)
 {
     const int motion = words.gCodes[GroupMotion], workOffset = words.gCodes[GroupWorkOffset];
     const bool setsPosition =
         words.gCodes[GroupNonModal] == 90 || words.gCodes[GroupAxisOffset] == 520 || workOffset == 920 || workOffset == 921;
-    const bool moves = (motion >= 0 && motion <= 30) || motion == 280 || motion == 300;
-    return words.E.present && ! words.H.present && ((motion < 0 && setsPosition) || moves);
+    return words.E.present && ! words.H.present && ((motion < 0 && setsPosition) || IsPlainMove (motion));
 }
 
 } // namespace
@@ -200,11 +205,23 @@ int LineReaderCls::CheckWordsOfMotion (WordUseTally& tally)
     return CheckG (motion, tally, SetsToolOffset (words));
 }
 
+// On other lathes G50 S1500 is the highest speed, and U and W are steps in X and Z.
+int LineReaderCls::CheckLatheWords()
+{
+    const bool isG50Alone = words.gCodes[GroupScale] == 500 && words.gCount == 1;
+    if (isG50Alone && (words.S.present || HoldsAny (words, axisLetters)))
+        return Fail ("CheckLine",
+                     "G50 only ends scaling. Write the highest speed as D after G96, and a zero with G92 (X is a radius)");
+    if (modalState->latheMode == 1 && HoldsAny (words, "UW") && IsPlainMove (words.gCodes[GroupMotion]))
+        return Fail ("CheckLine", "U and W are no steps in X and Z here. Write where X and Z end, and G28 alone");
+    return 0;
+}
+
 int LineReaderCls::CheckLine()
 {
     WordUseTally tally;
     if ((options.replaceEWord && IsEAnAxis (words) && ReplaceEWord() != 0) || CheckCodes (tally) != 0 ||
-        CheckWordsOfMotion (tally) != 0 || CheckExponent() != 0)
+        CheckWordsOfMotion (tally) != 0 || CheckLatheWords() != 0 || CheckExponent() != 0)
         return Trace ("CheckLine");
     if (const char letter = tally.FindWordWithoutCommand (words))
         return Fail ("CheckLine", "Word '%c' without command that uses it", letter);

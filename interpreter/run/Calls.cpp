@@ -1,4 +1,5 @@
 #include "core/TextConvert.h"
+#include "interpreter/read/CodeTables.h"
 #include "interpreter/run/LineParse.h"
 
 namespace Interpreter
@@ -88,7 +89,9 @@ SubsCls::Data* LineParseCls::FindProgram (const OWordLine& call)
             found (frames.GetCurrent()->localSubs.Find (call.key, SubsCls::LocalSub)) || defined (SubsCls::MainSub) ||
                 inFolders (L".sub");
     }
-    return record;
+    // M98 calls only programs of the owner. A built-in one of the same number may measure, and push the cutter into the part.
+    const bool isM98 = words.mCodes[MGroupProgram] == 98;
+    return isM98 && record != nullptr && record->builtIn ? nullptr : record;
 }
 
 int LineParseCls::ExecCall (const OWordLine& call, int repeat, const std::vector<double>* arguments, SubsCls::Data* record)

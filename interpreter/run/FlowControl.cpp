@@ -421,15 +421,15 @@ int LineParseCls::ReadN()
             return Fail ("ReadN", "Multiple '%s' words", "N");
         duplicateLabel = true;
     }
+    if (jumpLabel > 0 && skipTarget == "~n" + std::to_string (label))
+    {
+        skipTarget.clear();
+        jumpLabel = 0;
+    }
     if (! IsSkipping())
     {
         words.hasN = true;
         words.n = label;
-    }
-    else if (jumpLabel > 0 && skipTarget == "~n" + std::to_string (label))
-    {
-        skipTarget.clear();
-        jumpLabel = 0;
     }
     itemCount++;
     return 0;

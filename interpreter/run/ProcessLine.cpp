@@ -136,8 +136,8 @@ int LineParseCls::ReturnFromSubprogram()
 {
     if (frames.GetCount() > 1)
     {
-        if (itemCount != 1)
-            return Fail ("ProcessLine", "Command '%s' can not use other words", "M");
+        if (ClearLetters ("FSTP") > 0)
+            return Fail ("ProcessLine", "Command '%s' can not use other words", "M99");
         words.mCodes[MGroupProgram] = -1;
         itemCount = 0;
         MakeEndLine();

@@ -228,6 +228,9 @@ TEST (Parameters, OfTheCallingProgram)
         EXPECT_EQ (runner.Run (c.program), c.refused != nullptr ? 1 : -1) << c.program;
         EXPECT_EQ (runner.Error().substr (0, runner.Error().find (' ')), c.refused != nullptr ? c.refused : "") << c.program;
     }
+    runner.options.tolerateNonFinite = true; // as a check, which doesn't know measured values
+    const char* measured = "#5 = 5\nM98 P2\nM2\nO2\n#5 = #<_measured> #5221 = #5 #<_value> = #5\nG0 X#5221 Y#<_value> Z#5\nM99";
+    EXPECT_EQ (runner.Preview (measured), -1) << runner.Error();
 }
 
 TEST (Parameters, InsideComments)

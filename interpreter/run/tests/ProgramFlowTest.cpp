@@ -41,6 +41,8 @@ TEST (ProgramFlow, Jumps)
         runner.Run (
             "G1 F100 X0\n#1 = 0\nN10 #1 = [#1 + 1]\nX#1\nIF [#1 LT 3] GOTO 10\nGOTO 2.5\nX9\nN3 X4\nIF [0] X5\nif [1] then X6"),
         "X0 Y0;X1 Y0;X2 Y0;X3 Y0;X4 Y0;X6 Y0;");
+    runner.options.runOptionalBlocks = true;
+    EXPECT_EQ (runner.Run ("N10 /X7\nGOTO 20\nX9\nN20 /X8"), "X7 Y0;X8 Y0;");
     EXPECT_EQ (runner.Run ("GOTO 7\nG0 X1"), "error: Can not jump outside subprocedure");
     EXPECT_EQ (runner.Run ("o1 if [0]\nG0 X1"), "error: Unclosed subprocedure '#o1'");
 
@@ -95,6 +97,12 @@ TEST (ProgramFlow, ErrorsOfLines)
         {"G0 X1 !x", "! should be first character in script line"},
         {"GOTO 0", "Invalid number "},
         {"M72", "Modal state can not be restored"},
+        {"M98 P2\nM2\nO2\nM99 P5", "Command 'M99' can not use other words"},
+        {"N20 #2=#1/2", "Write a calculation in square brackets: [#1/2]"},
+        {"#2=#1/#3", "Write a calculation in square brackets: [#1/2]"},
+        {"o1 repeat [8]/[2]", "Write a calculation in square brackets: [#1/2]"},
+        {"G50 S1500", "G50 only ends scaling. Write the highest speed as D after G96, and a zero with G92 (X is a radius)"},
+        {"G7\nG28 U0 W0", "U and W are no steps in X and Z here. Write where X and Z end, and G28 alone"},
     };
     for (const auto& [line, message] : cases)
     {
@@ -102,7 +110,8 @@ TEST (ProgramFlow, ErrorsOfLines)
     }
     EXPECT_EQ (runner.Run ("G0 X1" + std::string (2, '\0') + "2"), "error: Invalid character");
     for (const char* line : {"g0x1y2", "N5G1X1F100", "G80 G1 X1 F9", "G1.00004 X1 F9", "G43 H2 Z10", "G1 F9 X1 ; text ~ \xC3\xA4",
-                             "(\xC3\xA4)", "G41 D1 G96 S200", "/G1 X1 F5", "#!/usr/bin/x", "M3 X1"})
+                             "(\xC3\xA4)", "G41 D1 G96 S200", "/G1 X1 F5", "#!/usr/bin/x", "M3 X1", "G0 X1 /2nd", "G50 G0 X1 S9",
+                             "G8 G0\nU1", "M98 P2\nM2\nO2\nN90 M99 (end of sub)"})
         EXPECT_NE (runner.Run (line).substr (0, 6), "error:") << line << ": " << runner.errors.GetMessage();
 }
 
@@ -282,6 +291,7 @@ TEST (ProgramFlow, BuiltInProgramsAndDefinitionsMayHaveOneName)
     runner.services.subprograms = {{150, "G65 P109\nM99"}, {109, "G0 X1\nM99"}};
     runner.services.scripts[6] = "G0 X6\nM6";
     EXPECT_EQ (runner.Run ("G65 P150\nG65 P109\nM2\nO109\nG0 X-55\nM99"), "X1 Y0;X-55 Y0;");
+    EXPECT_EQ (runner.Run ("G65 P109\nM98 P109"), "error: Subprocedure 'O109' does not exists");
     EXPECT_EQ (runner.Run ("o<m6> call\nM2\no<m6> sub\nG0 X7\nM6\no<m6> endsub"), "X7 Y0;X6 Y0;");
 }
 
