@@ -11,7 +11,7 @@ namespace
 constexpr int vendorOfBoth = 0x10ce, productHB04 = 0xeb70, productHB04B = 0xeb91;
 constexpr uint8_t displayReport = 6;
 constexpr int inputSize = 64;
-constexpr uint8_t functionKey = 12, viewKey = 13;
+constexpr uint8_t emergencyStopKey = 1, functionKey = 12, viewKey = 13;
 constexpr double meanSpan = 0.2; // s; for so long the wheel turns on after a count
 
 // Where a code stands in the row, from 1 on; 0 for any other.
@@ -159,20 +159,26 @@ bool HidMpg_HB04B::TakeReport()
 
 // ---- Keys ----
 
+// Of two keys that are held, the second one was pressed last and counts. Emergency stop counts whatever else is held.
 bool HidMpg_HB04B::TakeKeys()
 {
     const auto before = keys;
     keys.first = report[2];
     keys.second = report[3];
     const bool withFunction = keys.first == functionKey;
-    if (keys.first == viewKey && before.first != viewKey)
+    // When one of two keys is let go, the other one isn't pressed: it was held before.
+    const bool wasHeld = keys.first == before.first || keys.first == before.second;
+    const bool isOneLetGo = before.second != 0 && keys.second == 0 && wasHeld;
+    if (keys.first == emergencyStopKey || keys.second == emergencyStopKey)
+        keys.word = emergencyStopKey;
+    else if (keys.first == viewKey && before.first != viewKey && ! isOneLetGo)
         ChangeView();
     else if (withFunction && keys.second == viewKey && before.second != viewKey)
         ChangeGroup();
     else
-        keys.word = withFunction ? keys.second << 8 : keys.first;
+        keys.word = withFunction ? keys.second << 8 : keys.second != 0 ? keys.second : keys.first;
     state.key = uint16_t (keys.word);
-    return keys.word != before.word && keys.word != 0;
+    return keys.word != before.word && keys.word != 0 && ! isOneLetGo;
 }
 
 void HidMpg_HB04B::ChangeView()

@@ -41,7 +41,7 @@ public:
 
     struct Keys
     {
-        uint8_t first = 0, second = 0; // the second one counts beside the function key
+        uint8_t first = 0, second = 0; // the second one was pressed while the first one was held
         int word = 0;                  // what they mean together
     };
     // For the object that takes the pendant over: what is held down is not pressed again, and the wheel may still turn.

@@ -214,7 +214,7 @@ bool MotionEngineCls::StartJogToTarget (const double* directions, double speed, 
 
     auto record = std::make_unique<MotionCmd::Data> (MotionCmd::MoveLine);
     auto& move = record->move;
-    const POSITION start = machine.GetMotorPosition();
+    const POSITION start = machine.GetPlace (stepEnd);
     bool anyAxis = false;
     for (int i = 0; i < axisCount; ++i)
     {
@@ -226,6 +226,7 @@ bool MotionEngineCls::StartJogToTarget (const double* directions, double speed, 
     }
     if (! anyAxis)
         return false;
+    stepEnd = POSITION (move.endPosition);
     Interpreter::CalcMoveGeometry (*record, services.GetSettings(), &machine);
     move.speed = move.feedRate = std::max (slowestSpeed, speed);
 

@@ -22,10 +22,6 @@ static bool findWarpZ (const Interpreter::ModalStateCls& state, bool warpOn, con
     return warpOn && state.warpPoints.IsValid() && state.warpPoints.GetZOffset (VECTOR (machine.X, machine.Y, machine.Z), z);
 }
 
-/**
-    The machine's position. An axis whose motor stands on the step nearest to its known place keeps that place: else the rounding
-    would add up in relative moves.
-*/
 POSITION MachineStateCls::GetPlace (const POSITION& known)
 {
     POSITION place = GetMotorPosition();

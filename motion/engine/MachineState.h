@@ -227,6 +227,11 @@ public:
     void SetModalValues (std::shared_ptr<const ModalValues> values);
     /** The work position of a machine position, with the offsets of GetModalValues. On any thread. */
     POSITION ToWork (const POSITION& place) const;
+    /**
+        The machine's position. An axis whose motor stands on the step nearest to its known place keeps that place: else the
+        rounding would add up in relative moves and jog steps.
+    */
+    POSITION GetPlace (const POSITION& known);
 
     // ---- Positions for operators, as fresh as the last UpdatePositions ----
 
@@ -274,7 +279,6 @@ private:
 
     Views GetViews() const;
     void UpdateDistanceToGo (Views& next);
-    POSITION GetPlace (const POSITION& known);
     double GetWarpZ (const POSITION& motor, bool warpOn);
 
     /** Runs the call under the lock, and after it every e-stop that could not wait for it. */

@@ -59,7 +59,9 @@ void Comp_ToolTable::OnOK()
     auto& state = Globals().program->state;
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
     const int inHand[] = {state.currentTool, state.toolOffsetTool};
-    const POSITION before[] = {state.toolTable.GetOffset (inHand[0]), state.toolTable.GetOffset (inHand[1])};
+    // A tool that wasn't listed may have been measured: the zeros of its new entry don't change its length.
+    const POSITION before[] = {state.toolTable.GetOffset (inHand[0]).ValidOrZero(),
+                               state.toolTable.GetOffset (inHand[1]).ValidOrZero()};
     tools.ApplyTo (state.toolTable);
     if (! Globals().commands->IsControllerRunning())
     {

@@ -141,17 +141,14 @@ TEST_F (PendantTest, AKeyCountsOnceWhileItIsHeld)
         uint8_t first, second;
         std::vector<int> expected;
     };
-    for (const auto& [first, second, expected] : {Press{2, 0, {2}},
-                                                  {2, 0, {}},
-                                                  {0, 0, {}},
-                                                  {12, 0, {}},
-                                                  {12, 3, {0x300}},
-                                                  {12, 3, {}},
-                                                  {12, 0, {}},
-                                                  {12, 3, {0x300}},
-                                                  {13, 0, {}},
-                                                  {13, 0, {13}},
-                                                  {0, 0, {}}})
+    const Press presses[] = {
+        {2, 0, {2}},       {2, 0, {}},       {0, 0, {}},                                               // one key
+        {12, 0, {}},       {12, 3, {0x300}}, {12, 3, {}},   {12, 0, {}},  {12, 3, {0x300}},            // with the function key
+        {13, 0, {}},       {13, 0, {13}},    {0, 0, {}},                                               // the display's
+        {12, 10, {0xa00}}, {10, 0, {}},      {10, 3, {3}},  {3, 0, {}},                                // the first one is let go
+        {12, 1, {1}},      {12, 0, {}},      {11, 0, {11}}, {11, 1, {1}}, {11, 0, {}},      {0, 0, {}} // emergency stop
+    };
+    for (const auto& [first, second, expected] : presses)
     {
         hid.pressed.clear();
         Take (x, 0, first, second);

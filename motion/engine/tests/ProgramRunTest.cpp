@@ -130,6 +130,19 @@ TEST_F (ProgramRunTest, APausedStepGoesOn)
     EXPECT_NEAR (world.Z(), 2.0, 0.011);
 }
 
+TEST_F (ProgramRunTest, JogStepsBetweenTwoMotorStepsAddUp)
+{
+    std::fill_n (world.settings.motorStepsPerUnit, 9, 80.0);
+    world.ConnectSimulator();
+    const double right[9] = {1.0};
+    for (int i = 0; i < 10; ++i)
+    {
+        ASSERT_TRUE (world.engine.StartJogToTarget (right, 50.0, 0.01));
+        ASSERT_TRUE (world.WaitForEnd());
+    }
+    EXPECT_NEAR (world.X(), 0.1, 1e-9);
+}
+
 TEST_F (ProgramRunTest, StopLeavesTheMachineWhereTheProgramSaysItIs)
 {
     world.ConnectSimulator();
