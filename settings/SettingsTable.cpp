@@ -562,7 +562,7 @@ std::vector<SettingRow> makeTable()
             Bool (KEY (programDistanceModeIJK), 1),
             Bool (KEY (programDistanceModeABC), 0),
             Bool (KEY (programLatheMode), 0),
-            Bool (KEY (programCycleReturnMode), 0),
+            Bool (KEY (programCycleReturnMode), 1),
             Double (KEY (speedTraverse), 2400, 0.001, 1000000),
             Double (KEY (speedTraverseABC), 2400, 0.001, 1000000),
             Double (KEY (speedFeed), 2100, 0.001, 1000000),
@@ -636,7 +636,7 @@ std::vector<SettingRow> makeTable()
             // Tool change
             Bool (KEY (tcEnable), 0),
             Bool (KEY (tcSkipSame), 1),
-            Bool (KEY (tcSpindleCheck), 0),
+            Bool (KEY (tcSpindleCheck), 1),
             Bool (KEY (tcSafeHeightEn), 1),
             Double (KEY (tcSafeHeight), 35, -1000000, 1000000),
             Bool (KEY (tcPositionEn), 0),

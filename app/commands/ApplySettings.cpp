@@ -8,6 +8,7 @@
 #include "core/TextConvert.h"
 #include "devices/hid/HidManager.h"
 #include "interpreter/run/Program.h"
+#include "interpreter/state/ProgramModes.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "motion/kinematics/Kinematics.h"
@@ -164,6 +165,12 @@ void CommandsCls::ApplyProgramSettings (const SettingsStruct* previous)
     {
         state.Take<ToolValues, WaySwitches> (before);
         state.toolChangeName.clear();
+        // The spindle's button uses this speed, and an edge finder bursts at the default one.
+        Interpreter::endSurfaceSpeed (before);
+        if (previous->speedSpindle == Settings().speedSpindle)
+            state.spindleSpeed = before.spindleSpeed;
+        if (previous->speedFeed == Settings().speedFeed)
+            state.feedPerMinute = before.feedPerMinute;
     }
     state.MachineToWork();
 }

@@ -62,7 +62,7 @@ void ModalStateCls::Reset (bool resetOffsets, bool clearParameters, bool clearSh
     arcCentreMode = zeroOrOne (settings.programDistanceModeIJK, 1);
     rotaryDistanceMode = zeroOrOne (settings.programDistanceModeABC, 0);
     latheMode = zeroOrOne (settings.programLatheMode, 0);
-    cycleReturnMode = zeroOrOne (settings.programCycleReturnMode, 0);
+    cycleReturnMode = zeroOrOne (settings.programCycleReturnMode, 1);
     transform = old.transform;
 
     if (resetOffsets)

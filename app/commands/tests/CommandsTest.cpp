@@ -344,14 +344,14 @@ TEST_F (CommandsTest, AClickOnTheSpindleFactorFiresNoLaserThatIsOff)
     ASSERT_TRUE (UntilIdle());
 }
 
-TEST_F (CommandsTest, ApplyingTheSameSettingsMovesNothing)
+TEST_F (CommandsTest, ApplyingTheSameSettingsMovesNothingAndKeepsTheSpeed)
 {
     auto& state = Globals().program->state;
     const double scaled[12] = {2, 0, 0, 0, 2, 0, 0, 0, 1, 5, 0, 0};
     std::copy (std::begin (scaled), std::end (scaled), Settings().programTrans);
     const auto previous = std::make_unique<SettingsStruct> (Settings());
     previous->programTrans[0] = 1;
-    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G43.1 Z7")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G43.1 Z7\nG0 X10\nF300 G96 S31.416 M3\nM5")));
     ASSERT_TRUE (UntilIdle());
 
     for (int i = 0; i < 3; ++i)
@@ -360,7 +360,14 @@ TEST_F (CommandsTest, ApplyingTheSameSettingsMovesNothing)
         EXPECT_EQ (state.transform.GetScaleX(), 2);
         EXPECT_EQ (state.transform.GetShiftX(), 5);
         EXPECT_EQ (state.toolOffset.Z, 7);
+        EXPECT_NEAR (state.spindleSpeed, 500, 0.01);
+        EXPECT_EQ (state.feedPerMinute, 300);
     }
+    *previous = Settings();
+    Settings().speedSpindle = 9000;
+    commands().SetMainSettings (previous.get());
+    EXPECT_EQ (state.spindleSpeed, 9000);
+    EXPECT_EQ (state.feedPerMinute, 300);
     EXPECT_TRUE (Until ([] { return commands().IsControllerReady(); }));
 }
 

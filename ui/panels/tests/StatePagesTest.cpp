@@ -58,7 +58,7 @@ TEST (ValueRowsTest, ModesReadAsCodes)
     state.units = Interpreter::UnitsInches;
     state.spindleSpeed = 120000;
     state.currentTool = 3;
-    EXPECT_EQ (Comp_ValueGCodes::BuildText (state), "G38.2 G08 G15 G18 G20 G40 G59 P7 G64 G90 G91.1 G90.2 G94 G97 G99 ");
+    EXPECT_EQ (Comp_ValueGCodes::BuildText (state), "G38.2 G08 G15 G18 G20 G40 G59 P7 G64 G90 G91.1 G90.2 G94 G97 G98 ");
     state.transform.Translate (1, 0, 0);
     state.scaleXYZ.X = 2;
     state.axisOffset.Y = 7;
