@@ -298,8 +298,10 @@ void InterpreterCls::BeginAt (int axis, double place)
 void InterpreterCls::KeepModes()
 {
     const std::lock_guard<StateLock> hold (modalState->lock);
-    if (ownModes == nullptr)
-        ownModes = std::make_unique<const ModalValues> (*modalState);
+    if (ownModes != nullptr)
+        return;
+    ownModes = std::make_unique<const ModalValues> (*modalState);
+    modalState->feedMode = 0;
 }
 
 void InterpreterCls::RestoreModes()

@@ -73,8 +73,8 @@ public:
     /** The machine has moved an axis while records of earlier lines wait: as CutterCompCls::BeginAt. */
     void BeginAt (int axis, double place);
     /**
-        Called at the beginning of a halt and at the resume: modes that the operator's commands set in between don't hold for the
-        program.
+        Called at the beginning of a halt and at the resume. The operator's commands in between begin with F per minute (G94), and
+        modes that they set don't hold for the program.
     */
     void KeepModes();
     void RestoreModes();

@@ -272,8 +272,8 @@ void MotionEngineCls::TrackSwitches()
 // ---- Waits ----
 
 /**
-    True while the program waits for files, an input, a long dwell, or the spindle after a pause. A stop ends every wait; a pause
-    ends all but that for files.
+    True while the program waits for files, an input, a long dwell, or the spindle after a pause. A stop ends every wait. A pause
+    ends the wait for a dwell or the spindle; for its files and its input the program still waits after the pause.
 */
 bool MotionEngineCls::HandleWaits()
 {
@@ -295,11 +295,11 @@ bool MotionEngineCls::HandleWaits()
     if (work.waitInput > 0)
     {
         const bool isOn = (machine.GetInputs() >> (work.waitInput - 1) & 1u) != 0;
-        if (interrupted || isOn)
+        if (GetAbortState() >= StopRequested || (isOn && ! interrupted))
             EndWait();
         else
             ShowWait ((now - work.waitInputStart) * 0.001);
-        return work.waitInput > 0;
+        return work.waitInput > 0 && ! interrupted; // the planner takes the pause, and Start after it
     }
     if (work.delayEnd > 0.0)
     {
@@ -325,7 +325,6 @@ void MotionEngineCls::WaitForInput (int input)
 {
     work.waitInput = input;
     work.waitInputStart = Clock::Milliseconds();
-    work.syncWait = true;
 }
 
 void MotionEngineCls::EndWait()
@@ -365,8 +364,8 @@ bool MotionEngineCls::HandleSyncWait()
 {
     if (! work.syncWait)
         return false;
-    if (work.waitInput > 0 || work.delayEnd > 0.0)
-        return true; // HandleWaits ends these first
+    if (work.delayEnd > 0.0)
+        return true; // HandleWaits ends it first
     if (GetAbortState() < EStopRequested && ! IsControllerDone())
     {
         if (work.dwelling && GetAbortState() >= StopRequested && GetStillness() > restTime)
@@ -424,7 +423,7 @@ void MotionEngineCls::Replan()
 void MotionEngineCls::StepInterpreter()
 {
     if (queue.GetUnreadCount() > 0 || GetPlanner() > MotionInterp::StateAnalysing || planner->HasRecordsToPlan() ||
-        work.restart || work.end != RunWork::Goes)
+        work.restart || work.end != RunWork::Goes || work.waitInput > 0)
         return;
     if (currentInterp == nullptr || ! currentInterp->IsRunning())
         return;

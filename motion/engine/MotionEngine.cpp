@@ -138,7 +138,7 @@ static bool isImmediateType (int type)
 bool MotionEngineCls::MustWait (const MotionCmd::Data& record) const
 {
     const bool isQueued = ! record.IsImmediate() && record.type != MotionCmd::THCTrigger;
-    return isQueued && work.syncWait && work.waitInput == 0;
+    return isQueued && work.syncWait;
 }
 
 /** The command only switches something off, so it may come late. Outputs don't count, as anything may be connected to them. */

@@ -323,21 +323,30 @@ TEST_F (DispatchTest, ImmediateCommandsAreSentAndOthersDropped)
 TEST_F (DispatchTest, WaitsForAnInputOrAStop)
 {
     auto& status = world.machine.GetStatus();
-    for (const bool stopped : {false, true})
-    {
-        status.inputs = 0;
-        ASSERT_TRUE (world.Run ("G21 G90 F6000\nM59 P3\nG1 X2\nM2"));
-        std::this_thread::sleep_for (std::chrono::milliseconds (50));
-        EXPECT_TRUE (controller->GetCalls ("Move").empty());
-        EXPECT_FALSE (world.engine.IsIdle());
-        if (stopped)
-            world.engine.RequestStop();
-        else
-            status.inputs = 1u << 2;
-        ASSERT_TRUE (world.WaitForEnd());
-        EXPECT_EQ (controller->GetCalls ("Move").empty(), stopped);
-        controller->Forget();
-    }
+    for (const bool paused : {false, true})
+        for (const bool stopped : {false, true})
+        {
+            status.inputs = 0;
+            ASSERT_TRUE (world.Run ("G21 G90 F6000\nM59 P3\nG1 X2\nX3\nX4\nM2"));
+            std::this_thread::sleep_for (std::chrono::milliseconds (50));
+            if (paused)
+            {
+                ASSERT_TRUE (world.engine.RequestPause());
+                ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume(); }));
+                EXPECT_TRUE (stopped || world.engine.RequestResume());
+                std::this_thread::sleep_for (std::chrono::milliseconds (50));
+            }
+            EXPECT_TRUE (controller->GetCalls ("Move").empty());
+            EXPECT_FALSE (world.engine.IsIdle());
+            if (stopped)
+                world.engine.RequestStop();
+            else
+                status.inputs = 1u << 2;
+            ASSERT_TRUE (world.WaitForEnd());
+            EXPECT_EQ (controller->GetCalls ("Move").empty(), stopped);
+            controller->Forget();
+        }
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
 }
 
 TEST_F (EStopRealTimeTest, AProgramThatNeverMovesCanBeStopped)

@@ -336,6 +336,33 @@ TEST_F (ProgramRunTest, WhatIsTypedAtAHaltDoesNotChangeHowTheProgramIsRead)
     }
 }
 
+TEST_F (ProgramRunTest, AtAHaltAndAfterItsEndFIsPerMinuteAndOnlyTheEndAllowsPause)
+{
+    world.ConnectSimulator();
+    const auto feedMode = [&] { return world.machine.GetModalValues()->feedMode; };
+    const auto atHalt = [&] { return world.engine.CanResume() && world.engine.IsReadyForCommand(); };
+    for (const std::string end : {"M2", "G38.2 Z-1 F600", "G4 P30"}) // an error and a stop, too
+    {
+        SCOPED_TRACE (end);
+        world.Load ("G21 G90 G0 X0\nM53 P0\nG93 G1 X1 F600\nM0\nG1 X3 F60\n" + end);
+        ASSERT_TRUE (world.Start());
+        ASSERT_TRUE (EngineWorld::WaitFor (atHalt));
+        EXPECT_EQ (feedMode(), 0);
+        const int done = world.done;
+        ASSERT_TRUE (world.Run ("G1 Y1 F6000"));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done > done && atHalt(); }));
+        EXPECT_FALSE (world.machine.IsPauseEnabled());
+        ASSERT_TRUE (world.engine.RequestResume());
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 2.0; }));
+        EXPECT_EQ (feedMode(), 1);
+        if (end == "G4 P30")
+            world.engine.RequestStop();
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_EQ (feedMode(), 0);
+        EXPECT_TRUE (world.machine.IsPauseEnabled());
+    }
+}
+
 // The next Start would begin it at its first line. What the text hasn't come to, or would have put back, holds for no line of it.
 TEST_F (ProgramRunTest, ATextThatFailsAtAHaltLeavesTheProgramThere)
 {
