@@ -259,12 +259,11 @@ void passFocus (const juce::Component& window)
 
 // ---- Opening ----
 
-// Some window managers put a new window into a corner now and then.
-static void keepPlace (MyDocumentWindow& shown)
+void keepPlace (juce::Component& shown)
 {
     constexpr int managed = 100; // ms
     juce::Timer::callAfterDelay (managed,
-                                 [window = juce::Component::SafePointer<MyDocumentWindow> (&shown), place = shown.getPosition()]
+                                 [window = juce::Component::SafePointer<juce::Component> (&shown), place = shown.getPosition()]
                                  {
                                      if (window != nullptr && window->getPosition() != place &&
                                          ! juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown())

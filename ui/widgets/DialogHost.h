@@ -88,6 +88,9 @@ void keepAbove (const juce::Component& window, const juce::Component& parent);
 // For a window that blocks the others: it must not be hidden behind one of them.
 void keepAboveAll (const juce::Component& window);
 
+// Some window managers put a new window into a corner now and then, where it would cover the buttons that stop the machine.
+void keepPlace (juce::Component& shown);
+
 // Call this when a window has just been shown or hidden, before the toolkit moves the focus: the field that had it gets it back,
 // also when windows close in another order than they were opened.
 void passFocus (const juce::Component& window);

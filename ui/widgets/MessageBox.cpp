@@ -36,4 +36,5 @@ void MyAlertWindow::visibilityChanged()
     if (auto* ui = Messages().userInterface.load())
         ui->WindowOpens (*this);
     keepAboveAll (*this);
+    keepPlace (*this);
 }

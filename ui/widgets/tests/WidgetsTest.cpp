@@ -2,6 +2,7 @@
 #include "geometry/PolyList.h"
 #include "testsupport/Paths.h"
 #include "ui/widgets/Colours.h"
+#include "ui/widgets/MessageBox.h"
 #include "ui/widgets/tests/Gallery.h"
 
 namespace
@@ -208,6 +209,17 @@ TEST_F (Widgets, DialogsCloseOrStayAndComeBackWhereTheyWere)
     Press (juce::KeyPress::escapeKey);
     Wait (0.05);
     EXPECT_EQ (result, DialogCancel);
+}
+
+// In the corner it would cover the buttons that stop the machine.
+TEST_F (Widgets, AMessageBoxLeavesTheCorner)
+{
+    MyAlertWindow box ("Look", {}, juce::MessageBoxIconType::InfoIcon, nullptr);
+    box.setVisible (true);
+    const auto place = box.getPosition();
+    box.setTopLeftPosition (0, 0);
+    Wait (0.3);
+    EXPECT_EQ (box.getPosition(), place);
 }
 
 TEST_F (Widgets, SlidersSnapAndReadNumbers)
