@@ -167,8 +167,7 @@ bool HidMpg_HB04B::TakeKeys()
     keys.second = report[3];
     const bool withFunction = keys.first == functionKey;
     // When one of two keys is let go, the other one isn't pressed: it was held before.
-    const bool wasHeld = keys.first == before.first || keys.first == before.second;
-    const bool isOneLetGo = before.second != 0 && keys.second == 0 && wasHeld;
+    const bool isOneLetGo = before.second != 0 && keys.second == 0 && (keys.first == before.first || keys.first == before.second);
     if (keys.first == emergencyStopKey || keys.second == emergencyStopKey)
         keys.word = emergencyStopKey;
     else if (keys.first == viewKey && before.first != viewKey && ! isOneLetGo)

@@ -151,7 +151,7 @@ int LineExecCls::FindCycleLevels()
     const POSITION& hole = cycles.machineCoords ? end.machine : end.work;
 
     // Holes that return to R leave the tool low. Where the row began is clear of all that stands between the holes. After a
-    // change of zero or tool that height over the part is another place of the machine: the tool returns to the higher one.
+    // change of zero or tool, the machine's height there and the height over the part differ: the higher one counts.
     POSITION overPart = modalState->ToMachine (cycles.rowStart);
     overPart.Z = std::min (overPart.Z, modalState->GetHighestZ (services.GetSettings()));
     const auto levelOf = [&] (const POSITION& machine)

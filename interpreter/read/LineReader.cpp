@@ -145,7 +145,7 @@ bool LineReaderCls::DividesValues() const
 
 int LineReaderCls::ReadOptional()
 {
-    const bool isFirst = itemCount == (words.hasN ? 1 : 0);
+    const bool isFirst = itemCount == (words.hasN ? 1 : 0); // only N may stand before it
     if (isFirst && text[position + 1] != '/' && options.runOptionalBlocks && ! DividesValues())
     {
         position++;

@@ -136,7 +136,7 @@ int LineParseCls::ReturnFromSubprogram()
 {
     if (frames.GetCount() > 1)
     {
-        if (ClearLetters ("FSTP") > 0)
+        if (ClearLetters ("FSTP") > 0) // CheckLine has refused all others
             return Fail ("ProcessLine", "Command '%s' can not use other words", "M99");
         words.mCodes[MGroupProgram] = -1;
         itemCount = 0;
@@ -196,7 +196,7 @@ int LineParseCls::QueueMCodePrograms (bool& queued)
             PrepareMCodeProgram (*record, code);
             if (lineIsRest) // its first programs have moved the frame on
                 QueueBeforeLine (*record);
-            else
+            else // M5 before M6
                 frame.pendingCalls.insert (code == 5 ? frame.pendingCalls.begin() : frame.pendingCalls.end(), record);
             queued = true;
             words.mCount--;
