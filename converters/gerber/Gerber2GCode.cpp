@@ -240,6 +240,7 @@ bool Gerber2GCode::AddOutlines()
 bool Gerber2GCode::AddIsolation()
 {
     constexpr double widthWithoutTool = 0.2, overlap = 0.8; // of the radius
+    constexpr double nearer = 0.005; // mm; else the paths of both sides of a gap as wide as the tool would vanish
     auto& layer = GetCutLayer ("Isolation");
     const bool needsWidth = options.Mirror && options.PCBSizeX <= 0; // of all that is drawn
     if (! needsWidth)
@@ -249,7 +250,7 @@ bool Gerber2GCode::AddIsolation()
     for (int pass = 0; pass < std::max (1, options.CutModePasses); ++pass)
     {
         Paths outlines;
-        if (! GrowCopper (radius + overlap * pass * width, outlines))
+        if (! GrowCopper (radius + overlap * pass * width - nearer, outlines))
             return false;
         addClosed (std::move (outlines), layer);
     }

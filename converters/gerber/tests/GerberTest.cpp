@@ -374,11 +374,16 @@ TEST_F (GerberImportTest, AnOutlineOfSingleLinesIsCutAsOneAndItsHoleFromInside)
                  60 + 0.2 * juce::MathConstants<double>::pi + 4 * 3.8, 0.1);
 }
 
+TEST_F (GerberImportTest, CutsAGapAsWideAsTheTool)
+{
+    EXPECT_NEAR (GetCutLength (mm + "%ADD10R,2*%D10*X0Y0D03*X22000D03*"), 2 * 8.5, 0.2); // around each pad
+}
+
 TEST_F (GerberImportTest, MirrorsAtTheSizeGivenOrFound)
 {
     options.Mirror = true;
     const auto found = Import (board);
-    options.PCBSizeX = 12.2; // of the insulation
+    options.PCBSizeX = 12.19; // of the insulation
     EXPECT_EQ (Import (board), found);
     ProgramRunner runner;
     runner.Preview (found);
@@ -389,8 +394,8 @@ TEST_F (GerberImportTest, MirrorsAtTheSizeGivenOrFound)
             left = std::min (left, point.end.X);
             right = std::max (right, point.end.X);
         }
-    EXPECT_NEAR (left, 1.1, 1e-6);
-    EXPECT_NEAR (right, 13.3, 1e-6);
+    EXPECT_NEAR (left, 1.095, 1e-6);
+    EXPECT_NEAR (right, 13.285, 1e-6);
 }
 
 TEST_F (GerberImportTest, OtherEnds)
