@@ -112,8 +112,8 @@ bool Gerber2GCode::Convert()
     if (! ReadSource (text))
         return false;
     const bool needsCopper = options.CutModeIsolation || options.ClearCopperEnabled;
-    phases =
-        1 + needsCopper + (options.CutModeIsolation ? std::max (1, options.CutModePasses) : 0) + 2 * options.ClearCopperEnabled;
+    phases = 1 + options.CutModeOutline + needsCopper + (options.CutModeIsolation ? std::max (1, options.CutModePasses) : 0) +
+             2 * options.ClearCopperEnabled;
     if (! readBoard (text, curveTolerance, *board, NextPhase()))
         return false;
 
@@ -145,16 +145,20 @@ bool Gerber2GCode::AddOperations()
              {o.DrillPadsOther, o.DrillPadsCircle, o.DrillPadsRectangle, o.DrillPadsOval, o.DrillPadsPolygon});
     if (o.CutModeCenterline && o.UseTracks)
         AddCenterlines();
-    if (o.CutModeOutline && o.UseTracks)
-        AddOutlines();
+    if (o.CutModeOutline && o.UseTracks && ! AddOutlines())
+        return false;
     if (! o.CutModeIsolation && ! o.ClearCopperEnabled)
         return true;
+    return MergeCopper (board, {o.UsePolygons, o.UseTracks, o.UsePads, o.UsePadsWithHoles}) &&
+           (! o.CutModeIsolation || AddIsolation()) && (! o.ClearCopperEnabled || ClearCopper());
+}
+
+bool Gerber2GCode::MergeCopper (std::shared_ptr<Gerber::Board> drawn, Gerber::CopperParts parts)
+{
     copper = std::make_shared<Gerber::Areas>();
-    const Gerber::CopperParts parts = {o.UsePolygons, o.UseTracks, o.UsePads, o.UsePadsWithHoles};
-    const Kestrovan::Job merge = [board = board, copper = copper, parts] (const Gerber::Progress& progress)
-    { return Gerber::mergeCopper (*board, parts, *copper, progress); };
-    return Kestrovan::runJob (merge, NextPhase()) && (! o.CutModeIsolation || AddIsolation()) &&
-           (! o.ClearCopperEnabled || ClearCopper());
+    const Kestrovan::Job merge = [=, copper = copper] (const Gerber::Progress& progress)
+    { return Gerber::mergeCopper (*drawn, parts, *copper, progress); };
+    return Kestrovan::runJob (merge, NextPhase());
 }
 
 // Kinds: which are wanted, in the order of the aperture kinds
@@ -200,52 +204,43 @@ void Gerber2GCode::AddCenterlines()
     }
 }
 
-// The drawn lines are the edge of the board. Those that meet end to end and close are one outline.
-void Gerber2GCode::AddOutlines()
+// The drawn lines are the edges of the board and of its holes. A pen that closes small gaps between them draws them anew.
+bool Gerber2GCode::AddOutlines()
 {
-    constexpr double touching = 0.0005;
-    auto& layer = GetCutLayer ("Outline");
-    const auto add = [&] (const ClipperLib::Path& outline)
+    constexpr double pen = 0.2, toMiddle = 0.51 * pen; // mm; a little beyond it, so that a line that encloses nothing vanishes
+    constexpr double nearer = 0.015; // mm; else a round hole as wide as the tool would vanish, as it consists of chords
+    const auto drawn = std::make_shared<Gerber::Board> (*board);
+    drawn->apertures = {*Gerber::makeAperture ('C', {pen}, {})};
+    for (auto& element : drawn->elements)
+        element.aperture = &drawn->apertures[0];
+    if (! MergeCopper (drawn, {false, true, false, false}))
+        return false;
+
+    Kestrovan::PolyList outlines;
+    for (const auto& edge : *copper)
     {
         ClipperLib::ClipperOffset offset (10, double (Kestrovan::toClipperInt (0.1 * curveTolerance)));
-        offset.AddPath (outline, ClipperLib::jtRound, ClipperLib::etClosedPolygon);
-        Paths grown;
-        offset.Execute (grown, double (Kestrovan::toClipperInt (options.CutModeToolDiameter / 2)));
-        addClosed (std::move (grown), layer);
-    };
-
-    Kestrovan::PolyList strokes;
-    const auto& elements = board->elements;
-    for (size_t i = 0; i < elements.size(); ++i)
-    {
-        if (elements[i].kind != Element::Track)
-            continue;
-        strokes.Add (new Poly);
-        for (const auto& point : elements[i].points)
-            strokes.PeekLast()->AddVertex (new Vertex ({point.x, point.y, 0}, {}, 0, int (i)));
-    }
-    if (! strokes.Order (true, shapes.stop) || ! strokes.Join (touching, shapes.stop))
-        return;
-    for (const auto& line : strokes.polys)
-    {
-        if (line->IsClosed())
+        offset.AddPath (edge.paths[0], ClipperLib::jtRound, ClipperLib::etClosedPolygon);
+        Paths inside;
+        offset.Execute (inside, -double (Kestrovan::toClipperInt (toMiddle)));
+        for (const auto& path : inside)
         {
-            ClipperLib::Path outline;
-            line->ToClipperPath (outline);
-            add (outline);
-            continue;
+            outlines.Add (new Poly);
+            outlines.PeekLast()->AppendClipperPath (path, 0);
+            outlines.PeekLast()->Close (0);
         }
-        std::set<int> parts;
-        for (int i = 0; i < line->GetCount(); ++i)
-            parts.insert (line->GetVertex (i)->flags);
-        for (const int part : parts)
-            add (Gerber::toPath (elements[size_t (part)].points));
     }
+    if (! outlines.Process (true, false, false, false, true, options.CutModeToolDiameter / 2 - nearer, shapes.stop))
+        return false;
+    for (auto& outline : outlines.polys)
+        GetCutLayer ("Outline").AddPoly (std::move (outline));
+    return true;
 }
 
 bool Gerber2GCode::AddIsolation()
 {
     constexpr double widthWithoutTool = 0.2, overlap = 0.8; // of the radius
+    constexpr double nearer = 0.005; // mm; else the paths of both sides of a gap as wide as the tool would vanish
     auto& layer = GetCutLayer ("Isolation");
     const bool needsWidth = options.Mirror && options.PCBSizeX <= 0; // of all that is drawn
     if (! needsWidth)
@@ -255,7 +250,7 @@ bool Gerber2GCode::AddIsolation()
     for (int pass = 0; pass < std::max (1, options.CutModePasses); ++pass)
     {
         Paths outlines;
-        if (! GrowCopper (radius + overlap * pass * width, outlines))
+        if (! GrowCopper (radius + overlap * pass * width - nearer, outlines))
             return false;
         addClosed (std::move (outlines), layer);
     }

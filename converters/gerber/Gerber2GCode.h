@@ -15,9 +15,10 @@ private:
 
     bool Convert() override;
     bool AddOperations();
+    bool MergeCopper (std::shared_ptr<Gerber::Board> drawn, Gerber::CopperParts parts);
     void AddPads (const char* layer, int tool, const std::array<bool, 5>& kinds);
     void AddCenterlines();
-    void AddOutlines();
+    bool AddOutlines();
     bool AddIsolation();
     bool GrowCopper (double distance, Paths& outlines);
     bool ClearCopper();

@@ -278,6 +278,20 @@ protected:
         result = Gerber2GCode (options, application.host).Run (handler);
         return application.Text();
     }
+    double GetCutLength (const std::string& text)
+    {
+        ProgramRunner runner;
+        runner.Preview (Import (text));
+        double length = 0;
+        POSITION from;
+        for (const auto& point : runner.path.points)
+        {
+            const POSITION start = std::exchange (from, point.end);
+            if (start.Z < 0 && from.Z < 0)
+                length += std::hypot (from.X - start.X, from.Y - start.Y);
+        }
+        return length;
+    }
 
     TempFolder folder;
     ConverterApplication application;
@@ -349,29 +363,27 @@ TEST_F (GerberImportTest, ClearingKeepsOffTheCopper)
     }
 }
 
-// Lines as CAD programs write them, in any order and direction
-TEST_F (GerberImportTest, AnOutlineOfSingleLinesIsCutAsOne)
+// Lines as CAD programs write them, in any order and direction: one twice, one with its end beside the corner
+TEST_F (GerberImportTest, AnOutlineOfSingleLinesIsCutAsOneAndItsHoleFromInside)
 {
     options.CutModeIsolation = false;
     options.CutModeOutline = true;
-    ProgramRunner runner;
-    runner.Preview (Import (mm + "%ADD10C,0.1*%D10*X0Y0D02*X200000D01*Y100000D02*X0D01*X200000D02*Y0D01*X0Y100000D02*Y0D01*"));
-    double length = 0;
-    POSITION from;
-    for (const auto& point : runner.path.points)
-    {
-        const POSITION start = std::exchange (from, point.end);
-        if (start.Z < 0 && from.Z < 0)
-            length += std::hypot (from.X - start.X, from.Y - start.Y);
-    }
-    EXPECT_NEAR (length, 60 + 0.2 * juce::MathConstants<double>::pi, 0.05);
+    EXPECT_NEAR (GetCutLength (mm +
+                               "%ADD10C,0.1*%D10*X0Y0D02*X200000D01*Y100000D02*X0D01*X200000D02*Y0D01*X1000Y98900D02*X0Y0D01*"
+                               "Y100000D02*X200000D01*X50000Y30000D02*X90000D01*Y70000*X50000*Y30000*"),
+                 60 + 0.2 * juce::MathConstants<double>::pi + 4 * 3.8, 0.1);
+}
+
+TEST_F (GerberImportTest, CutsAGapAsWideAsTheTool)
+{
+    EXPECT_NEAR (GetCutLength (mm + "%ADD10R,2*%D10*X0Y0D03*X22000D03*"), 2 * 8.5, 0.2); // around each pad
 }
 
 TEST_F (GerberImportTest, MirrorsAtTheSizeGivenOrFound)
 {
     options.Mirror = true;
     const auto found = Import (board);
-    options.PCBSizeX = 12.2; // of the insulation
+    options.PCBSizeX = 12.19; // of the insulation
     EXPECT_EQ (Import (board), found);
     ProgramRunner runner;
     runner.Preview (found);
@@ -382,8 +394,8 @@ TEST_F (GerberImportTest, MirrorsAtTheSizeGivenOrFound)
             left = std::min (left, point.end.X);
             right = std::max (right, point.end.X);
         }
-    EXPECT_NEAR (left, 1.1, 1e-6);
-    EXPECT_NEAR (right, 13.3, 1e-6);
+    EXPECT_NEAR (left, 1.095, 1e-6);
+    EXPECT_NEAR (right, 13.285, 1e-6);
 }
 
 TEST_F (GerberImportTest, OtherEnds)
