@@ -186,7 +186,7 @@ void Shapes::WriteLayerHeader (const ShapeLayer& layer, int loop)
         comment ("Start Height", FromMm (options.StartHeight));
         comment ("Cut Height", FromMm (options.CutHeight));
     }
-    if (options.TangKnifeEnabled)
+    if (HasKnife())
         WriteLine (";  TangentialKnife: Enabled");
     if (layer.GetTool() > 0)
     {

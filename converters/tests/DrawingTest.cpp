@@ -84,6 +84,7 @@ protected:
 TEST_F (DrawingTest, ASquareIsCutOnce)
 {
     Draw ("L", square);
+    options.UseToolChangeOffset = true; // counts with Tool Change only
     EXPECT_THAT (Convert(), ElementsAre ("%", "G17", "G21", "G90", "G00 Z20.0", "M3 S24000.0", ";  Layer: L",
                                          ";  Feed Speed: 1000.0000 mm/min", ";  Plunge Speed: 100.0000 mm/min",
                                          ";  Safe Height: 20.0000 mm", ";  Start Height: 0.0000 mm", ";  Cut Height: -3.0000 mm",
@@ -158,8 +159,8 @@ TEST_F (DrawingTest, ThePlaneChangesLettersOnly)
     Draw ("L", {{1, 2, 3}, {4, 2, 3}});
     options.Mode = 1;
     options.Plane = 2;
-    options.ProcessShapes = true; // counts in 2D only
-    options.ShapeOffset = 1;
+    options.ProcessShapes = options.TabEnabled = options.TangKnifeEnabled = true; // count in 2D only
+    options.ShapeOffset = options.TabDistance = 1;
     EXPECT_THAT (Program(), HasSubstr ("|G19|G21|G90|G00 X20.0|M3 S24000.0|G00 Y1.0 Z2.0|G01 X3.0 F100.0|G01 Y4.0 F1000.0|"
                                        "G00 X20.0|"));
 }
