@@ -75,8 +75,6 @@ void Shapes::WriteStart()
     written.repeatXY = true;
     if (options.SafeHeightEnabled)
         WriteRetract();
-    if (! options.UseToolChange)
-        WriteSpindleOn();
 }
 
 void Shapes::WriteStop()
@@ -138,20 +136,29 @@ void Shapes::WriteLayerStart (const ShapeLayer& layer, int loop)
 {
     if (written.anyLayer && options.SafeHeightEnabled)
         WriteRetract();
-    written.anyLayer = true;
 
-    const bool otherTool = options.UseToolChange && layer.GetTool() != written.tool;
-    if (otherTool)
-    {
+    const bool pauses = options.UseToolChangePause, otherTool = options.UseToolChange && layer.GetTool() != written.tool;
+    if (pauses || otherTool)
         WriteSpindleOff();
-        if (options.UseToolChangeOffset)
-            WriteToolLengthOff();
-    }
+    else if (! written.anyLayer)
+        WriteSpindleOn();
+    written.anyLayer = true;
+    if (otherTool && options.UseToolChangeOffset)
+        WriteToolLengthOff();
     WriteLayerHeader (layer, loop);
-    if (options.UseToolChangePause)
+    if (pauses)
+    {
         WriteLine ("M0");
+        written.position.Z = unset; // the operator may have changed the tool and set Z anew
+    }
     if (otherTool)
         WriteTool (layer.GetTool());
+    if (pauses || otherTool)
+    {
+        WriteSpindleOn();
+        if (options.SafeHeightEnabled)
+            WriteHeight (FromMm (options.SafeHeight));
+    }
     written.repeatXY = true;
 }
 
@@ -179,7 +186,7 @@ void Shapes::WriteLayerHeader (const ShapeLayer& layer, int loop)
         comment ("Start Height", FromMm (options.StartHeight));
         comment ("Cut Height", FromMm (options.CutHeight));
     }
-    if (options.TangKnifeEnabled)
+    if (HasKnife())
         WriteLine (";  TangentialKnife: Enabled");
     if (layer.GetTool() > 0)
     {
@@ -195,9 +202,6 @@ void Shapes::WriteTool (int tool)
     WriteToolChange (tool);
     if (options.UseToolChangeOffset)
         WriteToolLengthOn();
-    WriteSpindleOn();
-    if (options.SafeHeightEnabled)
-        WriteHeight (FromMm (options.SafeHeight));
 }
 
 // Polylines

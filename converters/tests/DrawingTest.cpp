@@ -84,6 +84,7 @@ protected:
 TEST_F (DrawingTest, ASquareIsCutOnce)
 {
     Draw ("L", square);
+    options.UseToolChangeOffset = true; // counts with Tool Change only
     EXPECT_THAT (Convert(), ElementsAre ("%", "G17", "G21", "G90", "G00 Z20.0", "M3 S24000.0", ";  Layer: L",
                                          ";  Feed Speed: 1000.0000 mm/min", ";  Plunge Speed: 100.0000 mm/min",
                                          ";  Safe Height: 20.0000 mm", ";  Start Height: 0.0000 mm", ";  Cut Height: -3.0000 mm",
@@ -132,13 +133,34 @@ TEST_F (DrawingTest, AToolWithItsOwnLengthRisesBeforeItTravels)
     EXPECT_THAT (program, HasSubstr ("|M5|G49|%|"));
 }
 
+// The operator may have changed the tool and set Z anew. After M6 alone the tool may stand at a place of its own.
+TEST_F (DrawingTest, AHaltStopsTheSpindleAndTheToolRisesAfterIt)
+{
+    Draw ("A", {{5, 5, 0}, {6, 5, 0}}, 1);
+    Draw ("B", {{50, 5, 0}, {60, 5, 0}}, 2);
+    const std::tuple<bool, bool, const char*, const char*> cases[] = {
+        {false, false, "|G00 Z20.0|M3 S24000.0|G00 X5.0 Y5.0|", "|G00 Z20.0|G00 X50.0 Y5.0|"},
+        {true, false, "|G00 Z20.0|M0|M3 S24000.0|G00 Z20.0|G00 X5.0 Y5.0|", "|G00 Z20.0|M5|M0|M3|G00 Z20.0|G00 X50.0 Y5.0|"},
+        {false, true, "|G00 Z20.0|T1 M06|M3 S24000.0|G00 X5.0 Y5.0|", "|G00 Z20.0|M5|T2 M06|M3|G00 X50.0 Y5.0|"},
+        {true, true, "|G00 Z20.0|M0|T1 M06|M3 S24000.0|G00 Z20.0|G00 X5.0 Y5.0|",
+         "|G00 Z20.0|M5|M0|T2 M06|M3|G00 Z20.0|G00 X50.0 Y5.0|"},
+    };
+    for (const auto& [pause, toolChange, first, second] : cases)
+    {
+        options.UseToolChangePause = pause;
+        options.UseToolChange = toolChange;
+        application.program.lines.Clear();
+        EXPECT_THAT (Program(), AllOf (HasSubstr (first), HasSubstr (second)));
+    }
+}
+
 TEST_F (DrawingTest, ThePlaneChangesLettersOnly)
 {
     Draw ("L", {{1, 2, 3}, {4, 2, 3}});
     options.Mode = 1;
     options.Plane = 2;
-    options.ProcessShapes = true; // counts in 2D only
-    options.ShapeOffset = 1;
+    options.ProcessShapes = options.TabEnabled = options.TangKnifeEnabled = true; // count in 2D only
+    options.ShapeOffset = options.TabDistance = 1;
     EXPECT_THAT (Program(), HasSubstr ("|G19|G21|G90|G00 X20.0|M3 S24000.0|G00 Y1.0 Z2.0|G01 X3.0 F100.0|G01 Y4.0 F1000.0|"
                                        "G00 X20.0|"));
 }

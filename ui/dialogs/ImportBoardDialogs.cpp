@@ -38,12 +38,6 @@ Comp_DlgImportGerber::Comp_DlgImportGerber (const ImportGerberData& remembered)
     resized();
 }
 
-void Comp_DlgImportGerber::Tidy()
-{
-    options.UseToolChangeOffset = options.UseToolChangeOffset && options.UseToolChange;
-    options.UsePadsWithHoles = options.UsePadsWithHoles && options.UsePads;
-}
-
 void Comp_DlgImportGerber::AddCommon()
 {
     constexpr int x = 100;

@@ -20,7 +20,6 @@ private:
     void AddDiameter (Place place, double& diameter);
     void AddCutting();
     void AddClearing();
-    void Tidy() override;
 };
 
 // How the holes of a circuit board are drilled, and how the file writes its numbers. All lengths are in mm.
@@ -34,5 +33,4 @@ public:
 private:
     void AddJob();
     void AddNumbers();
-    void Tidy() override { options.UseToolChangeOffset = options.UseToolChangeOffset && options.UseToolChange; }
 };

@@ -30,10 +30,6 @@ Comp_DlgImportCAD::Comp_DlgImportCAD (const ImportCADData& remembered)
 void Comp_DlgImportCAD::Tidy()
 {
     auto& o = options;
-    o.SortReverseShapes = o.SortReverseShapes && o.SortShapes;
-    o.UseToolChangeOffset = o.UseToolChangeOffset && o.UseToolChange;
-    o.TabEnabled = o.TabEnabled && IsFlat();
-    o.TangKnifeEnabled = o.TangKnifeEnabled && IsFlat();
     o.UseUVW = o.UseUVW && ! IsFlat();
     if (IsFlat() || o.UseUVW)
         o.Plane = 0;
@@ -112,7 +108,7 @@ void Comp_DlgImportCAD::AddHeights()
     };
     const auto isFlat = [this] { return IsFlat(); };
     const auto isSpatial = [this] { return ! IsFlat(); };
-    const auto hasTabs = [this] { return options.TabEnabled; };
+    const auto hasTabs = [this] { return options.TabEnabled && IsFlat(); };
 
     AddHeading (at (left, 12, 80), "Mode:");
     for (const int mode : {1, 0})

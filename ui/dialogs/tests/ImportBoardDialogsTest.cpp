@@ -30,7 +30,8 @@ TEST_F (ImportBoardDialogsTest, OneWayOfCutting)
     EXPECT_FALSE (dialog.options.CutModeIsolation);
     EXPECT_FALSE (Box (dialog, "Isolation").getToggleState());
     Click (dialog, "Pads");
-    EXPECT_FALSE (dialog.options.UsePadsWithHoles);
+    EXPECT_FALSE (Box (dialog, "Holes").isEnabled());
+    EXPECT_TRUE (dialog.options.UsePadsWithHoles); // for when Pads is ticked again
 }
 
 TEST_F (ImportBoardDialogsTest, EachOperationHasAToolOfItsOwn)

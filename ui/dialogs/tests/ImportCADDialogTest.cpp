@@ -73,11 +73,9 @@ TEST_F (ImportCADDialogTest, BoxesShowWhatTheRecordHolds)
     flat.Mode = 0;
     flat.Plane = 2;
     flat.SortShapes = false;
-    flat.ProcessShapes = flat.TabEnabled = flat.SortReverseShapes = flat.UseToolChangeOffset = true;
+    flat.ProcessShapes = flat.TabEnabled = flat.TangKnifeEnabled = flat.SortReverseShapes = flat.UseToolChangeOffset = true;
     Comp_DlgImportCAD dialog (flat);
     EXPECT_EQ (dialog.options.Plane, 0);
-    EXPECT_FALSE (dialog.options.SortReverseShapes || dialog.options.UseToolChangeOffset);
-    EXPECT_TRUE (dialog.options.TabEnabled);
 
     Click (dialog, {"Metric (mm)"});
     EXPECT_EQ (dialog.options.Units, 1);
@@ -85,8 +83,9 @@ TEST_F (ImportCADDialogTest, BoxesShowWhatTheRecordHolds)
 
     Click (dialog, {"3D", "UVW", "YZX"});
     EXPECT_FALSE (Box (dialog, "", 9).isEnabled()); // Process
-    EXPECT_TRUE (dialog.options.ProcessShapes);     // for when 2D is chosen again
-    EXPECT_FALSE (dialog.options.TabEnabled);
+    // What is grey keeps its tick for the next drawing.
+    const auto& o = dialog.options;
+    EXPECT_TRUE (o.ProcessShapes && o.TabEnabled && o.TangKnifeEnabled && o.SortReverseShapes && o.UseToolChangeOffset);
     EXPECT_FALSE (Box (dialog, "UVW").getToggleState());
     EXPECT_EQ (dialog.options.Plane, 2);
     Click (dialog, {"YZX"});
