@@ -1,6 +1,7 @@
 #include "ui/panels/MDILine.h"
 
 #include "app/commands/Commands.h"
+#include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
 #include "core/Permission.h"
@@ -53,6 +54,8 @@ void codeDone (const juce::String& firstLine)
             expression = expression.dropLastCharacters (1);
         printResult ("GCode:", expression.trim(), value);
     }
+    if (Globals().program->IsLoaded() && ! Globals().program->IsPathCurrent())
+        _MotionEngine_CB_Reload();
     commands().RequestRefresh();
 }
 }

@@ -60,6 +60,20 @@ TEST_F (MDITest, RunsCodeExpressionsAndCommands)
     EXPECT_FALSE (History().contains ("/no such command"));
 }
 
+TEST_F (MDITest, ATypedOffsetMovesThePicture)
+{
+    ASSERT_TRUE (Load ("G21 G90 F600\nG1 X10\nM2"));
+    line().Execute ("G92 X40");
+    EXPECT_TRUE (Until (
+        []
+        {
+            Interpreter::ProgramSummary summary;
+            double size;
+            int lines;
+            return Globals().program->GetResults (summary, size, lines) && std::abs (summary.minAll.X + 30) < 1e-6;
+        }));
+}
+
 TEST_F (MDITest, NothingStartsAfterAStop)
 {
     const auto before = WorkPosition();
