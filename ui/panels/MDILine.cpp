@@ -186,7 +186,7 @@ bool Comp_MDI::ReturnPressed (const juce::ModifierKeys& modifiers)
             focusMainWindow();
             if (! text.startsWith ("//"))
                 Execute (text);
-            else if (fromHistory.command != 0 && fromHistory.text == text)
+            else if (fromHistory.text == text && text == "//" + commands().GetCommand (fromHistory.command)->displayName)
                 RunCommand (text, fromHistory.command);
             return 1;
         });

@@ -126,6 +126,35 @@ TEST_F (MDITest, TheHistoryComesBack)
     EXPECT_EQ (History().size(), 50);
 }
 
+// Another tool may have taken its row of the menu.
+TEST_F (MDITest, AnEntryRunsOnlyTheCommandOfItsName)
+{
+    const auto pressReturn = [] (juce::Component& focused)
+    {
+        const auto mayPress = [&]
+        {
+            focused.grabKeyboardFocus();
+            return focused.hasKeyboardFocus (true) && ! WindowBeat::IsLate();
+        };
+        ASSERT_TRUE (Until (mayPress));
+        focused.getPeer()->handleKeyPress (juce::KeyPress (juce::KeyPress::returnKey));
+        UntilHandled();
+    };
+    const auto runsAs = [&] (const char* name)
+    {
+        commands().SetCommandText (Command::showGrid, name);
+        const int before = Settings().displayGrid;
+        line().ShowHistory();
+        const auto* box = juce::Component::getCurrentlyModalComponent();
+        pressReturn (*box->getChildComponent (0)->getChildComponent (0)); // the list
+        pressReturn (line());
+        return Settings().displayGrid != before;
+    };
+    line().AddToHistory ("//Tool: 5", Command::showGrid);
+    EXPECT_TRUE (runsAs ("Tool: 5"));
+    EXPECT_FALSE (runsAs ("Tool: 3"));
+}
+
 TEST_F (MDITest, OnlyEditingKeysStayWithCtrl)
 {
     line().setText ("G0 X1");
