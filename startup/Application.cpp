@@ -139,7 +139,10 @@ void KestrovanApplication::processCommandLine (const juce::StringArray& argument
             commands.RefreshCommand (Command::openProgram);
             const auto* command = commands.GetCommand (Command::openProgram);
             if (command != nullptr && command->enabled && Globals().IsUIReady() && ! commands.IsControllerRunning())
-                commands.OpenFileByExtension (file, {});
+            {
+                if (commands.MayLoseProgram())
+                    commands.OpenFileByExtension (file, {});
+            }
             else
                 Globals().PostWarning (Translate ("The program is busy, so this file was not opened:") + "\n" +
                                        file.getFullPathName());

@@ -1,6 +1,5 @@
 #include "app/commands/Commands.h"
 #include "app/commands/FileTypes.h"
-#include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
 #include "app/core/StateManager.h"
@@ -194,8 +193,6 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
 
     // Reading the profile's files takes the longest: side by side, none of them waits for this thread.
     std::vector<std::future<void>> jobs;
-    jobs.push_back (std::async (std::launch::async, [this] { userCommands->Scan(); }));
-    jobs.push_back (std::async (std::launch::async, [this] { userGenerators->Scan(); }));
     jobs.push_back (std::async (std::launch::async, [this] { IndexShortcuts(); }));
     jobs.push_back (std::async (std::launch::async, [&globals] { globals.stateManager->LoadEventExpressions(); }));
     jobs.push_back (std::async (std::launch::async, [&globals] { globals.hidManager->LoadDeviceFile(); }));

@@ -64,6 +64,39 @@ juce::String defaultKeyFile()
     return text;
 }
 
+// A command that the operator has added is named by its file, as its place in the menu changes with the other files. A place
+// without a file has no path.
+juce::String pathInKeyFile (const CommandItemStruct& item)
+{
+    using namespace Command;
+    const bool isGenerator = item.id >= firstGenerator && item.id <= lastGenerator;
+    if (! isGenerator && (item.id < firstUserCommand || item.id > lastUserCommand))
+        return item.path;
+    const auto& commands = *Globals().commands;
+    const auto* own = isGenerator ? commands.userGenerators->GetItem (item.id - firstGenerator)
+                                  : commands.userCommands->GetItem (item.id - firstUserCommand);
+    if (own == nullptr)
+        return {};
+    return item.path.upToLastOccurrenceOf ("/", true, false) + own->file.getFileName().removeCharacters ("=\"");
+}
+
+KeyEntry entryOf (const CommandItemStruct& item)
+{
+    return {item.key, item.mdiText, item.flags};
+}
+
+juce::String keyFileText (const std::map<CommandID, KeyEntry>& changed)
+{
+    juce::String text;
+    for (CommandID id = 1; id < commandCount; ++id)
+    {
+        const auto& item = *Globals().commands->GetCommand (id);
+        const auto found = changed.find (id);
+        text << (found != changed.end() ? found->second : entryOf (item)).Line (pathInKeyFile (item));
+    }
+    return text;
+}
+
 juce::File keyFile()
 {
     return Globals().GetProfileFolder().getChildFile ("Keys.txt");
@@ -117,19 +150,27 @@ void CommandsCls::BuildCommandTable()
 
 void CommandsCls::ReadKeyFile()
 {
+    userCommands->Scan();
+    userGenerators->Scan();
     if (! keyFile().existsAsFile())
         replaceFile (keyFile().getFullPathName().toStdString(), defaultKeyFile().toStdString());
     bool damaged = false;
     const auto entries = readKeyFile (damaged);
+    bool countsPlaces = false;
     for (const auto& item : records)
     {
-        const auto found = entries.find (item->path);
-        const auto entry = found != entries.end() ? found->second : KeyEntry();
+        const auto path = pathInKeyFile (*item);
+        const bool byPlace = path != item->path && entries.count (item->path) != 0; // in older key files
+        countsPlaces = countsPlaces || byPlace;
+        const auto found = entries.find (byPlace ? item->path : path);
+        const auto entry = found != entries.end() && path.isNotEmpty() ? found->second : KeyEntry();
         item->key = entry.key;
         item->mdiText = entry.alias;
         item->flags = entry.flags;
         CommandItemStruct::UpdateTexts (item.get());
     }
+    if (countsPlaces && ! damaged)
+        replaceFile (keyFile().getFullPathName().toStdString(), keyFileText ({}).toStdString());
 }
 
 void CommandsCls::IndexShortcuts()
@@ -174,22 +215,9 @@ constexpr std::pair<CommandID, CommandID> withoutShortcut[] = {
 
 bool canHaveShortcut (const CommandItemStruct& item)
 {
-    const auto& commands = *Globals().commands;
     const auto isIn = [&] (const auto& range) { return item.id >= range.first && item.id <= range.second; };
-    if (item.path.isEmpty() || item.path.startsWithChar ('/') ||
-        std::any_of (std::begin (withoutShortcut), std::end (withoutShortcut), isIn))
-        return false;
-    using namespace Command;
-    if (item.id >= firstGenerator && item.id <= lastGenerator)
-        return commands.userGenerators->GetItem (item.id - firstGenerator) != nullptr;
-    if (item.id >= firstUserCommand && item.id <= lastUserCommand)
-        return commands.userCommands->GetItem (item.id - firstUserCommand) != nullptr;
-    return true;
-}
-
-KeyEntry entryOf (const CommandItemStruct& item)
-{
-    return {item.key, item.mdiText, item.flags};
+    return pathInKeyFile (item).isNotEmpty() && ! item.path.startsWithChar ('/') &&
+           std::none_of (std::begin (withoutShortcut), std::end (withoutShortcut), isIn);
 }
 }
 
@@ -233,17 +261,11 @@ bool saveShortcuts (const std::vector<ShortcutItemStruct>& shortcuts)
     if (changed.empty())
         return true;
 
-    juce::String text;
-    for (CommandID id = 1; id < commandCount; ++id)
-    {
-        const auto& item = *commands.GetCommand (id);
-        const auto found = changed.find (id);
-        text << (found != changed.end() ? found->second : entryOf (item)).Line (item.path);
-    }
     const auto path = keyFile().getFullPathName().toStdString();
     bool damaged = false;
     readKeyFile (damaged);
-    if ((keyFile().existsAsFile() && damaged && keepUnreadableFile (path).empty()) || ! replaceFile (path, text.toStdString()))
+    if ((keyFile().existsAsFile() && damaged && keepUnreadableFile (path).empty()) ||
+        ! replaceFile (path, keyFileText (changed).toStdString()))
         return false;
 
     for (const auto& [id, entry] : changed)

@@ -145,6 +145,7 @@ void Comp_Shift::IntValueChanged (MyBaseComp* field, int id)
 {
     if (field != &source || id < 1)
         return;
+    source.SetSelectedId (0); // the same source copies again
     POSITION way = shiftToZero();
     if (id > 1)
     {

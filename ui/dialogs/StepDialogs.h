@@ -35,7 +35,6 @@ public:
 private:
     bool AddStep (Interpreter::TransformCls& transform) const override;
     void IntValueChanged (MyBaseComp* field, int id) override;
-    void DoubleValueChanged (MyBaseComp*, double) override { source.SetSelectedId (0); } // the same source copies again
 };
 
 class Comp_Scale : public Comp_Step

@@ -131,7 +131,10 @@ void Comp_MDI::AddToHistory (const juce::String& text, CommandID command)
     const auto compared = std::min (size_t (Settings().uiGCodeMDIHistoryCnt), history.size());
     for (size_t i = 0; i < compared; ++i)
         if (history[i].text == text)
+        {
+            history[i].command = command; // a tool's row changes with the table
             return;
+        }
     history.insert (history.begin(), {text, command});
     if (history.size() > mostEntries)
         history.resize (mostEntries);

@@ -1,6 +1,7 @@
 #include "ui/panels/MDILine.h"
 
 #include "app/commands/Commands.h"
+#include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
 #include "core/Permission.h"
@@ -53,6 +54,8 @@ void codeDone (const juce::String& firstLine)
             expression = expression.dropLastCharacters (1);
         printResult ("GCode:", expression.trim(), value);
     }
+    if (Globals().program->IsLoaded() && ! Globals().program->IsPathCurrent())
+        _MotionEngine_CB_Reload();
     commands().RequestRefresh();
 }
 }
@@ -183,7 +186,7 @@ bool Comp_MDI::ReturnPressed (const juce::ModifierKeys& modifiers)
             focusMainWindow();
             if (! text.startsWith ("//"))
                 Execute (text);
-            else if (fromHistory.command != 0 && fromHistory.text == text)
+            else if (fromHistory.text == text && text == "//" + commands().GetCommand (fromHistory.command)->displayName)
                 RunCommand (text, fromHistory.command);
             return 1;
         });

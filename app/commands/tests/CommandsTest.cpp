@@ -36,7 +36,7 @@ TEST_F (CommandsTest, EveryCommandHasItsNameAndPlace)
 TEST_F (CommandsTest, ADamagedKeyFileKeepsTheKeyOfTheEmergencyStopAndIsKept)
 {
     const std::string name = "profiles/Test/Keys.txt", stop = "Machine/Emergency Stop=27\n", zeros (4, '\0');
-    const auto whole = TempFolder::read (folder.file (name));
+    const auto whole = "Machine/User Commands/UserCommand 1=65\n" + TempFolder::read (folder.file (name));
     const auto place = whole.find (stop), end = place + stop.size();
     const struct
     {
@@ -71,6 +71,23 @@ TEST_F (CommandsTest, ADamagedKeyFileKeepsTheKeyOfTheEmergencyStopAndIsKept)
     commands().ReadKeyFile();
     commands().IndexShortcuts();
     EXPECT_EQ (commands().GetCommandIdFromKey (268435657), Command::emergencyStop);
+}
+
+TEST_F (CommandsTest, AnOwnCommandKeepsItsKeyWhenAnotherFileComes)
+{
+    constexpr uint64_t f11 = 268435656, f12 = 268435657;
+    folder.write ("profiles/Test/Keys.txt", // of an older version
+                  "File/Generate/Generate 1=268435656\nMachine/User Commands/UserCommand 1=268435657\n");
+    for (const std::string file : {"Frame.nc", "Eject.nc"})
+    {
+        folder.write ("profiles/Test/UserGen/" + file, "G0 X1\n");
+        folder.write ("profiles/Test/UserCmd/" + file, "G0 X1\n");
+        commands().ReadKeyFile();
+        commands().IndexShortcuts();
+        const int place = file == "Frame.nc" ? 0 : 1;
+        EXPECT_EQ (commands().GetCommandIdFromKey (f11), Command::firstGenerator + place);
+        EXPECT_EQ (commands().GetCommandIdFromKey (f12), Command::firstUserCommand + place);
+    }
 }
 
 TEST_F (CommandsTest, CommandsWithoutHandlerAreNeverEnabled)

@@ -100,8 +100,11 @@ TEST_F (StepDialogsTest, ExtentsOfAnotherPlaceAreNotTaken)
     auto* dialog = Open<Comp_Shift> (Command::shiftProgram);
     dialog->source.SetSelectedIdNotify (2, juce::sendNotificationSync);
     EXPECT_EQ (dialog->shift[0].GetValue(), -10);
+    dialog->shift[0].SetValue (0);
+    dialog->source.SetSelectedIdNotify (2, juce::sendNotificationSync);
+    EXPECT_EQ (dialog->shift[0].GetValue(), -10) << "once more";
 
-    state().workOffset.X = 30.0; // as typed code does it, which draws nothing
+    state().workOffset.X = 30.0; // as typed code does it when nothing is drawn by itself
     BoxCloser operatorReads;
     dialog->source.SetSelectedIdNotify (3, juce::sendNotificationSync);
     EXPECT_TRUE (Until ([&] { return operatorReads.sawBox; }));

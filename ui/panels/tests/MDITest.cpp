@@ -60,6 +60,20 @@ TEST_F (MDITest, RunsCodeExpressionsAndCommands)
     EXPECT_FALSE (History().contains ("/no such command"));
 }
 
+TEST_F (MDITest, ATypedOffsetMovesThePicture)
+{
+    ASSERT_TRUE (Load ("G21 G90 F600\nG1 X10\nM2"));
+    line().Execute ("G92 X40");
+    EXPECT_TRUE (Until (
+        []
+        {
+            Interpreter::ProgramSummary summary;
+            double size;
+            int lines;
+            return Globals().program->GetResults (summary, size, lines) && std::abs (summary.minAll.X + 30) < 1e-6;
+        }));
+}
+
 TEST_F (MDITest, NothingStartsAfterAStop)
 {
     const auto before = WorkPosition();
@@ -110,6 +124,35 @@ TEST_F (MDITest, TheHistoryComesBack)
     for (int i = 0; i < 60; ++i)
         line().AddToHistory ("G0 Y" + juce::String (i), 0);
     EXPECT_EQ (History().size(), 50);
+}
+
+// Another tool may have taken its row of the menu.
+TEST_F (MDITest, AnEntryRunsOnlyTheCommandOfItsName)
+{
+    const auto pressReturn = [] (juce::Component& focused)
+    {
+        const auto mayPress = [&]
+        {
+            focused.grabKeyboardFocus();
+            return focused.hasKeyboardFocus (true) && ! WindowBeat::IsLate();
+        };
+        ASSERT_TRUE (Until (mayPress));
+        focused.getPeer()->handleKeyPress (juce::KeyPress (juce::KeyPress::returnKey));
+        UntilHandled();
+    };
+    const auto runsAs = [&] (const char* name)
+    {
+        commands().SetCommandText (Command::showGrid, name);
+        const int before = Settings().displayGrid;
+        line().ShowHistory();
+        const auto* box = juce::Component::getCurrentlyModalComponent();
+        pressReturn (*box->getChildComponent (0)->getChildComponent (0)); // the list
+        pressReturn (line());
+        return Settings().displayGrid != before;
+    };
+    line().AddToHistory ("//Tool: 5", Command::showGrid);
+    EXPECT_TRUE (runsAs ("Tool: 5"));
+    EXPECT_FALSE (runsAs ("Tool: 3"));
 }
 
 TEST_F (MDITest, OnlyEditingKeysStayWithCtrl)
