@@ -79,7 +79,7 @@ Text nothing (const Text& name)
     return "(name," + name + ")\n\n\nM2\n";
 }
 
-const char* const stepover = "#<stepover> = [#<tool_dia>*#<tool_stepover>/100]\n";
+const char* const stepover = "#<stepover> = [#<tool_dia>*#<tool_stepover>/100]\n#<finish> = MMTOUNIT[0.1]\n";
 // The level above the work where the cycle's feed begins.
 const char* const raisedTop = "#<topzinit> = MMTOUNIT[1]\n#<topz> = [#<topz> + #<topzinit>]";
 }
@@ -100,7 +100,7 @@ juce::String cycleScript (CommandID id)
                                        {"Stepover %", "tool_stepover", "1", "40", "1", "100", store}}),
                           stepover,
                           "G98 G72 X#<posx> Y#<posy> R#<topz> Z#<botz> K#<stepz> W#<sizex> H#<sizey> D#<tool_dia> P#<stepover> "
-                          "Q0.1 F#<speed_feed>",
+                          "Q#<finish> F#<speed_feed>",
                           executeWithSpindle);
         case 793: return nothing ("Cycle Mill Profile");
         case 794: return nothing ("Cycle Mill Pocket");
@@ -114,8 +114,8 @@ juce::String cycleScript (CommandID id)
                                         "'defnz(_tool_dia_num|_current_tool, setunit(6,0.25));'", "0", "10000", both},
                                        {"Stepover %", "tool_stepover", "1", "40", "1", "100", store}}),
                           stepover,
-                          "G98 G12 X#<posx> Y#<posy> R#<topz> Z#<botz> K#<stepz> W#<diameter> D#<tool_dia> P#<stepover> Q0.1 "
-                          "F#<speed_feed> E#<speed_plunge>",
+                          "G98 G12 X#<posx> Y#<posy> R#<topz> Z#<botz> K#<stepz> W#<diameter> D#<tool_dia> P#<stepover> "
+                          "Q#<finish> F#<speed_feed> E#<speed_plunge>",
                           executeWithSpindle);
         case 796:
             return cycle ("Cycle Drill",
