@@ -103,7 +103,9 @@ void lerpPoints (const double* a, const double* b, double* out, double t)
 
 void interpolateAtZ (const double* a, const double* b, double* out, double z)
 {
-    if (a[2] == b[2])
+    if (VECTOR (b).IsZero()) // the second point was never measured
+        VECTOR (a[0], a[1], 0.0).ToArray (out);
+    else if (a[2] == b[2])
         VECTOR ((a[0] + b[0]) * 0.5, (a[1] + b[1]) * 0.5, 0.0).ToArray (out);
     else if (a[2] == z)
         VECTOR (a[0], a[1], 0.0).ToArray (out);

@@ -1,4 +1,5 @@
 #include "app/macros/DefaultScripts.h"
+#include "app/macros/ProbeLibrary.h"
 
 namespace
 {
@@ -21,8 +22,8 @@ Text fields (std::initializer_list<Field> rows)
 constexpr const char *units = "setunits, ", *store = "store, ", *both = "setunits, store, ";
 
 const Text millingFields = fields ({
-    {"X", "posx", "3", "'if(_measure_validxysize, towork(_measure_x,0), _x);'", "-10000", "10000", units},
-    {"Y", "posy", "3", "'if(_measure_validxysize, towork(_measure_y,1), _y);'", "-10000", "10000", units},
+    {"X", "posx", "3", "_x", "-10000", "10000", units},
+    {"Y", "posy", "3", "_y", "-10000", "10000", units},
     {"Top Z", "topz", "3", "'setunit(0,0);'", "-10000", "10000", both},
     {"Bottom Z", "botz", "3", "'setunit(-5,-0.25);'", "-10000", "10000", both},
     {"Step Down", "stepz", "3", "'setunit(1,0.05);'", "0.01", "10000", both},
@@ -34,6 +35,10 @@ const Text drillingFields = fields ({
     {"Y", "posy", "3", "_y", "-10000", "10000", units},
     {"Top Z", "topz", "3", "'setunit(0,0);'", "-10000", "10000", both},
 });
+
+// The centre of the hole or protrusion that was measured last.
+const Text measuredCentre =
+    Text ("o<size> if [#<_measure_validxysize>]\n") + measuredPlace + "#<posx> = #<poswx>\n#<posy> = #<poswy>\no<size> endif\n";
 
 // A diameter of the tool table goes before the last answer, which was for another tool.
 const char* const toolDiameter = R"(o<tool> if [#<_tool_dia_num|#<_current_tool>> GT 0]
@@ -79,7 +84,7 @@ Text nothing (const Text& name)
     return "(name," + name + ")\n\n\nM2\n";
 }
 
-const char* const stepover = "#<stepover> = [#<tool_dia>*#<tool_stepover>/100]\n";
+const char* const stepover = "#<stepover> = [#<tool_dia>*#<tool_stepover>/100]\n#<finish> = MMTOUNIT[0.1]\n";
 // The level above the work where the cycle's feed begins.
 const char* const raisedTop = "#<topzinit> = MMTOUNIT[1]\n#<topz> = [#<topz> + #<topzinit>]";
 }
@@ -90,7 +95,7 @@ juce::String cycleScript (CommandID id)
     {
         case 792:
             return cycle ("Cycle Mill Facing",
-                          toolDiameter + millingFields +
+                          toolDiameter + measuredCentre + millingFields +
                               fields ({{"Size X", "sizex", "3", "'if(_measure_validxysize, _measure_sizex, setunit(125,5));'",
                                         "0.1", "10000", units},
                                        {"Size Y", "sizey", "3", "'if(_measure_validxysize, _measure_sizey, setunit(75,3));'",
@@ -100,13 +105,13 @@ juce::String cycleScript (CommandID id)
                                        {"Stepover %", "tool_stepover", "1", "40", "1", "100", store}}),
                           stepover,
                           "G98 G72 X#<posx> Y#<posy> R#<topz> Z#<botz> K#<stepz> W#<sizex> H#<sizey> D#<tool_dia> P#<stepover> "
-                          "Q0.1 F#<speed_feed>",
+                          "Q#<finish> F#<speed_feed>",
                           executeWithSpindle);
         case 793: return nothing ("Cycle Mill Profile");
         case 794: return nothing ("Cycle Mill Pocket");
         case 795:
             return cycle ("Cycle Mill Circular Pocket",
-                          toolDiameter + millingFields +
+                          toolDiameter + measuredCentre + millingFields +
                               fields ({{"Plunge Speed", "speed_plunge", "1", "'(_feedspeed_upm/10);'", "0.1", "10000", both},
                                        {"Diameter", "diameter", "3", "'if(_measure_validxysize, _measure_sizex, setunit(25,1));'",
                                         "0.1", "10000", units},
@@ -114,8 +119,8 @@ juce::String cycleScript (CommandID id)
                                         "'defnz(_tool_dia_num|_current_tool, setunit(6,0.25));'", "0", "10000", both},
                                        {"Stepover %", "tool_stepover", "1", "40", "1", "100", store}}),
                           stepover,
-                          "G98 G12 X#<posx> Y#<posy> R#<topz> Z#<botz> K#<stepz> W#<diameter> D#<tool_dia> P#<stepover> Q0.1 "
-                          "F#<speed_feed> E#<speed_plunge>",
+                          "G98 G12 X#<posx> Y#<posy> R#<topz> Z#<botz> K#<stepz> W#<diameter> D#<tool_dia> P#<stepover> "
+                          "Q#<finish> F#<speed_feed> E#<speed_plunge>",
                           executeWithSpindle);
         case 796:
             return cycle ("Cycle Drill",

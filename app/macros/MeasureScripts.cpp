@@ -151,8 +151,8 @@ juce::String measureScript (CommandID id)
             return measure ("Measure Edge Angle",
                             startPosition + image ("MeasureAngle", 0) + edges + label ("Distance to next probe") +
                                 size ("Distance", "2", "20, 1", "dist"),
-                            selectEdge +
-                                "G65 P135 H#<axis> E#<dir> D#<dist>\n(print,|!Measure Edge Angle)\n(print,  R#<_measure_rot>)\n",
+                            selectEdge + "G65 P135 H#<axis> E#<dir> D#<dist>\n(print,|!Measure Edge Angle)\n"
+                                         "#<rot> = [#<_measure_rot> - 90 * ROUND[#<_measure_rot> / 90]]\n(print,  R#<rot>)\n",
                             true, "Measure Angle");
         case 807:
             return measure ("Measure Inside Corner", label ("Select corner", wide) + image ("MeasureCornerInside", 0) + corners,

@@ -4,6 +4,19 @@
 
 #include <vector>
 
+const char* const measuredPlace = R"(#<dx> = [#<_measure_x> - #<_machine_x>]
+#<dy> = [#<_measure_y> - #<_machine_y>]
+o<mat> if[#<_trans_en>]
+  #<det> = [#<_trans_a0> * #<_trans_b1> - #<_trans_a1> * #<_trans_b0>]
+  #<d> = [[#<_trans_b1> * #<dx> - #<_trans_a1> * #<dy>] / #<det>]
+  #<dy> = [[#<_trans_a0> * #<dy> - #<_trans_b0> * #<dx>] / #<det>]
+  #<dx> = #<d>
+o<mat> endif
+#<ang> = [#<_axisrot_ang> + #<_coordsys_rot>]
+#<poswx> = [#<_x> + [COS[#<ang>] * #<dx> + SIN[#<ang>] * #<dy>] / #<_axisscale_i>]
+#<poswy> = [#<_y> + [COS[#<ang>] * #<dy> - SIN[#<ang>] * #<dx>] / #<_axisscale_j>]
+)";
+
 namespace
 {
 using Text = juce::String;
@@ -200,18 +213,8 @@ Text resultsXY (const Text&)
 (print,|!  Machine coordinate:)
 (print,  X#<posx> Y#<posy>)
 
-#<dx> = [#<posx> - #<_machine_x>]
-#<dy> = [#<posy> - #<_machine_y>]
-o<mat> if[#<_trans_en>]
-  #<det> = [#<_trans_a0> * #<_trans_b1> - #<_trans_a1> * #<_trans_b0>]
-  #<d> = [[#<_trans_b1> * #<dx> - #<_trans_a1> * #<dy>] / #<det>]
-  #<dy> = [[#<_trans_a0> * #<dy> - #<_trans_b0> * #<dx>] / #<det>]
-  #<dx> = #<d>
-o<mat> endif
-#<ang> = [#<_axisrot_ang> + #<_coordsys_rot>]
-#<poswx> = [#<_x> + [COS[#<ang>] * #<dx> + SIN[#<ang>] * #<dy>] / #<_axisscale_i>]
-#<poswy> = [#<_y> + [COS[#<ang>] * #<dy> - SIN[#<ang>] * #<dx>] / #<_axisscale_j>]
-)" + tilt + printWork ("X#<poswx> Y#<poswy>") +
+)" + Text (measuredPlace) +
+           tilt + printWork ("X#<poswx> Y#<poswy>") +
            R"(#<deltax> = [#<posx> + #<_operator_x>]
 #<deltay> = [#<posy> + #<_operator_y>]
 (print,|!  Operator delta:)

@@ -8,3 +8,6 @@
 std::string GetDefaultSubprogram (int number);
 juce::String GetDefaultSubprogramText (int number);
 bool GetDefaultSubprogramName (int number, juce::String& name);
+
+/** Lines that set #<poswx> and #<poswy> to the measured X and Y in the work coordinates that hold now. */
+extern const char* const measuredPlace;

@@ -61,6 +61,7 @@ TEST (Vector, PointsAtAHeightAndCrossings)
     EXPECT_EQ (VECTOR::AtZ (a, b, 5), VECTOR (5, 10, 0));
     EXPECT_EQ (VECTOR::AtZ (a, b, 10), VECTOR (10, 20, 0));
     EXPECT_EQ (VECTOR::AtZ (a, {10, 20, 0}, 3), VECTOR (5, 10, 0));
+    EXPECT_EQ (VECTOR::AtZ (b, {0, 0, 0}, 5), VECTOR (10, 20, 0));
     EXPECT_EQ (lineIntersection ({0, 0, 0}, {2, 2, 0}, {0, 2, 0}, {2, 0, 0}), VECTOR (1, 1, none));
     EXPECT_TRUE (lineIntersectionAngles ({0, 0, 0}, {4, 0, 0}, pi / 4, 3 * pi / 4).IsEqual ({2, 2, none}));
 }

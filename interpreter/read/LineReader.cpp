@@ -135,6 +135,11 @@ void LineReaderCls::SkipBlanks()
         position++;
 }
 
+bool LineReaderCls::BeginsLine() const
+{
+    return itemCount == (words.hasN ? 1 : 0);
+}
+
 // Whether the '/' here is meant as a division, as in #1/2. Read as a comment it would leave #1.
 bool LineReaderCls::DividesValues() const
 {
@@ -145,8 +150,7 @@ bool LineReaderCls::DividesValues() const
 
 int LineReaderCls::ReadOptional()
 {
-    const bool isFirst = itemCount == (words.hasN ? 1 : 0); // only N may stand before it
-    if (isFirst && text[position + 1] != '/' && options.runOptionalBlocks && ! DividesValues())
+    if (BeginsLine() && text[position + 1] != '/' && options.runOptionalBlocks && ! DividesValues())
     {
         position++;
         return 0;

@@ -129,6 +129,8 @@ protected:
     // ---- Comments, scripts and names (Texts.cpp) ----
 
     void SkipBlanks();
+    /** Only N has been read so far. */
+    bool BeginsLine() const;
     int ReadEOL (bool onlyComments);
     int ReadScriptBlock();
     int ReadScriptText();

@@ -109,7 +109,7 @@ int LineReaderCls::ReadWord (char letter, bool nonFiniteToZero)
 
 int LineReaderCls::ReadI()
 {
-    if (itemCount > 0 || ! StartsWithWord (text + position, "IF"))
+    if (! BeginsLine() || ! StartsWithWord (text + position, "IF"))
         return ReadWord ('I', false);
 
     position += 2;
@@ -129,7 +129,7 @@ int LineReaderCls::ReadI()
 
 int LineReaderCls::ReadT()
 {
-    if (itemCount > 0 || ! ifTrue || ! StartsWithWord (text + position, "THEN"))
+    if (! BeginsLine() || ! ifTrue || ! StartsWithWord (text + position, "THEN"))
         return ReadWord ('T', false);
     position += 4;
     SkipBlanks();
@@ -139,7 +139,7 @@ int LineReaderCls::ReadT()
 
 int LineReaderCls::ReadD()
 {
-    if (itemCount > 0 || ! StartsWithWord (text + position, "DPRNT"))
+    if (! BeginsLine() || ! StartsWithWord (text + position, "DPRNT"))
         return ReadWord ('D', false);
     position += 5;
     SkipBlanks();

@@ -341,7 +341,7 @@ int LineParseCls::ReadStatement (char c)
     if (IsSkipping())
         return 0;
 
-    return c == 'G' && itemCount == 0 && strncmpNoCase (text + position, "goto", 4) == 0 ? ReadGoto() : ReadWordOrComment (c);
+    return c == 'G' && BeginsLine() && strncmpNoCase (text + position, "goto", 4) == 0 ? ReadGoto() : ReadWordOrComment (c);
 }
 
 // M2, M02 and M99 after their letter.

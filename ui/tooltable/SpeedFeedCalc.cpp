@@ -437,7 +437,7 @@ void SpeedFeedCalcCls::UpdateDerivedFeeds()
 
 double SpeedFeedCalcCls::GetRemovalRate() const
 {
-    const double width = cutWidth, perRev = rpm.value > 0 ? feed.value / rpm.value : 0;
+    const double width = Is (taps) ? tool.diameter : cutWidth, perRev = rpm.value > 0 ? feed.value / rpm.value : 0;
     if (Is ({BallNose, Lollipop}))
     {
         const double radius = tool.diameter / 2, depth = Is (Lollipop) ? std::min (cutDepth, tool.diameter) : cutDepth;

@@ -180,12 +180,10 @@ void SpeedFeedPage::Refresh()
     const bool cutting = cuttingTools.Has (type);
 
     depth.setEnabled (cutting && type != GunDrill);
-    if (type == GunDrill || turning)
-        depth.SetValue (0);
+    depth.SetValue (type == GunDrill || turning ? 0 : mmToDisplayUnits (Settings().fsCutDepth));
     width.SetCaption (toolTableText (tap ? "Pitch" : "Cut Width") + ":");
     width.setEnabled (mill || tap);
-    if (! mill && cutting)
-        width.SetValue (mmToDisplayUnits (tap ? tool.pitch : drill ? tool.diameter : 0));
+    width.SetValue (mmToDisplayUnits (mill ? Settings().fsCutWidth : tap ? tool.pitch : drill ? tool.diameter : 0));
     profile.setEnabled (cutting);
     for (size_t i = firstChipLoad; i < firstFinal; ++i)
     {
@@ -205,18 +203,10 @@ void SpeedFeedPage::Refresh()
 
 // ---- Calculation ----
 
-void SpeedFeedPage::Remember() const
-{
-    auto& s = Settings();
-    s.fsMaterial = material.GetSelectedId();
-    s.fsCutDepth = displayUnitsToMm (depth.GetValue());
-    s.fsCutWidth = displayUnitsToMm (width.GetValue());
-    s.fsProfile = profile.GetValue();
-}
-
 void SpeedFeedPage::Calculate()
 {
-    Remember();
+    Settings().fsMaterial = material.GetSelectedId();
+    Settings().fsProfile = profile.GetValue();
     Calc calc;
     calc.SetTool (tool);
     calc.SetMaterial (material.GetSelectedId() - firstMaterialId, hardness.GetValue());
@@ -291,6 +281,16 @@ void SpeedFeedPage::Clicked (MyBaseComp* button)
     tool.spindleSpeed = spindleSpeed;
     tool.feed = feed;
     tool.feedZ = plunge;
+}
+
+// The cut is kept as it was typed: a narrow tool shows a smaller one.
+void SpeedFeedPage::DoubleValueChanged (MyBaseComp* field, double value)
+{
+    if (field == &depth)
+        Settings().fsCutDepth = displayUnitsToMm (value);
+    else if (field == &width && mills.Has (tool.type)) // of a tap it is the pitch
+        Settings().fsCutWidth = displayUnitsToMm (value);
+    Calculate();
 }
 
 void SpeedFeedPage::IntValueChanged (MyBaseComp*, int)

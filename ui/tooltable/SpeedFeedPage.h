@@ -23,12 +23,11 @@ private:
 
     void Clicked (MyBaseComp* button) override;
     void IntValueChanged (MyBaseComp*, int) override;
-    void DoubleValueChanged (MyBaseComp*, double) override { Calculate(); }
+    void DoubleValueChanged (MyBaseComp* field, double value) override;
     void MultiValueChanged (MyBaseComp*, int, bool) override { Calculate(); }
 
     bool HasMaterial() const;
     void ShowMaterial();
-    void Remember() const;
     void Calculate();
     void ShowRecommendation (const SpeedFeedCalcCls& calc);
     void ShowNothing();

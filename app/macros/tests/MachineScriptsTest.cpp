@@ -205,6 +205,14 @@ TEST_F (MachineScripts, MeasureAHole)
     EXPECT_NEAR (Get ("_measure_y"), -1, 0.05);
     EXPECT_NEAR (Get ("_measure_sizex"), 14, 0.1); // the tip's radius on both sides
     EXPECT_NEAR (machine().GetMotorPosition().X, 2, 0.05);
+
+    // A cycle is offered there, wherever the machine is by then.
+    Set ("_measure_x = 2; _measure_y = -1");
+    ASSERT_TRUE (RunCode ("G10 L2 P2 R90\nG55\nG53 G0 X5 Y4\nG20"));
+    ASSERT_TRUE (Run (795));
+    ASSERT_TRUE (AnswerOk());
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_TRUE (Log().contains ("G12 X-0.03937 Y-0.07874 ") && Log().contains (" Q0.003937 ")) << Log();
 }
 
 TEST_F (MachineScripts, MeasureHeightsWhateverTheCallersModes)

@@ -41,6 +41,8 @@ TEST (ProgramFlow, Jumps)
         runner.Run (
             "G1 F100 X0\n#1 = 0\nN10 #1 = [#1 + 1]\nX#1\nIF [#1 LT 3] GOTO 10\nGOTO 2.5\nX9\nN3 X4\nIF [0] X5\nif [1] then X6"),
         "X0 Y0;X1 Y0;X2 Y0;X3 Y0;X4 Y0;X6 Y0;");
+    EXPECT_EQ (runner.Run ("N10 #1 = [#1 + 1]\nN20 G0 X#1\nN30 IF [#1 LT 3] GOTO 10\nN40 GOTO 60\nN50 X9\nN60 IF [1] THEN X6"),
+               "X1 Y0;X2 Y0;X3 Y0;X6 Y0;");
     runner.options.runOptionalBlocks = true;
     EXPECT_EQ (runner.Run ("N10 /X7\nGOTO 20\nX9\nN20 /X8"), "X7 Y0;X8 Y0;");
     EXPECT_EQ (runner.Run ("GOTO 7\nG0 X1"), "error: Can not jump outside subprocedure");

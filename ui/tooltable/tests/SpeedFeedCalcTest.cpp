@@ -110,6 +110,8 @@ TEST_F (SpeedFeedCalcTest, ATapKeepsItsPitch)
         EXPECT_GT (calc.rpm.value, 0);
         EXPECT_NEAR (calc.feed.value / calc.rpm.value * inch, 1.27, 1e-9);
     }
+    Settings().fsSpindlePow = 0;
+    EXPECT_NEAR (Calculate (Tool (TapCut, 10, 1), 20, 1.5, 17).torque * 0.00706155, 10.7, 0.1); // Nm
 }
 
 TEST_F (SpeedFeedCalcTest, TablesAreReadBetweenTheirDiameters)
