@@ -355,7 +355,7 @@ private:
     int switches = 0;                            // spindle and coolant, as the buttons last knew them
     static constexpr int unknownSwitches = std::numeric_limits<int>::min();
     bool toldOfBacklash = false;
-    POSITION stepEnd; // where the last jog step was to end
+    POSITION stepEnd; // where the last jog step was to end: the motor rests on the whole step next to it
 
     FileWorker saves;                              // tables and parameters of the profile
     FileWorker files;                              // of the comments of programs

@@ -132,15 +132,17 @@ TEST_F (ProgramRunTest, APausedStepGoesOn)
 
 TEST_F (ProgramRunTest, JogStepsBetweenTwoMotorStepsAddUp)
 {
-    std::fill_n (world.settings.motorStepsPerUnit, 9, 80.0);
+    std::fill_n (world.settings.motorStepsPerUnit, 9, 4.0);
+    world.settings.motorMaxSpeed[0] = 30.0; // a whole motor step takes several cycles
     world.ConnectSimulator();
     const double right[9] = {1.0};
     for (int i = 0; i < 10; ++i)
     {
-        ASSERT_TRUE (world.engine.StartJogToTarget (right, 50.0, 0.01));
+        ASSERT_TRUE (world.engine.StartJogToTarget (right, 50.0, 0.1));
         ASSERT_TRUE (world.WaitForEnd());
     }
-    EXPECT_NEAR (world.X(), 0.1, 1e-9);
+    EXPECT_NEAR (world.X(), 1.0, 1e-9);
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
 }
 
 TEST_F (ProgramRunTest, StopLeavesTheMachineWhereTheProgramSaysItIs)
