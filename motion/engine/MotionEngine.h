@@ -95,7 +95,7 @@ public:
     bool HasEndEvent() const { return endEvent != RunWork::Goes; }
     /** An engine dialog is open. */
     bool IsBusy() const;
-    /** The last program line that the controller reported in this run, -1 none. */
+    /** The last program line that the controller has begun in this run, -1 none. */
     int GetLastLine() const { return lastLine; }
     /** Other threads may only ask for its counts. */
     const MotionCmdQueue& GetQueue() const { return queue; }

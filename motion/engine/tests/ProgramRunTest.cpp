@@ -166,10 +166,15 @@ TEST_F (ProgramRunTest, StopLeavesTheMachineWhereTheProgramSaysItIs)
     EXPECT_EQ (world.endLine, 1);
     EXPECT_EQ (world.engine.GetAbortState(), 0);
 
-    // A command has no line, whatever ran before it.
+    // A program that hasn't begun its first line has none, and neither has a command, whatever ran before them.
+    world.Load ("M59 P3\nM2\n");
+    ASSERT_TRUE (world.Start());
     std::this_thread::sleep_for (std::chrono::milliseconds (30));
-    ASSERT_TRUE (world.Run ("G0 Z1\nM2"));
+    EXPECT_TRUE (world.engine.RequestStop());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 2; }));
+    EXPECT_EQ (world.endLine, 0);
+    ASSERT_TRUE (world.Run ("G0 Z1\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 3; }));
     EXPECT_EQ (world.endLine, 0);
 }
 
