@@ -64,7 +64,6 @@ public:
     virtual double GetBufferUtilization() = 0;
     virtual int GetSourceIndex() = 0;
     virtual int GetCurrentLine() = 0;
-    virtual int GetLastLine() = 0;
 
     virtual bool IsSpeedOverrideEnabled() = 0;
     virtual bool IsSpindleOverrideEnabled() = 0;

@@ -10,7 +10,7 @@
 */
 struct MachineStatusStruct
 {
-    /** The state without a controller. Last line, switches of the engine's commands, counts and full scales stay. */
+    /** The state without a controller. Switches of the engine's commands, counts and full scales stay. */
     void Reset();
 
     Live<bool> initialized;    // a controller is open and identified
@@ -42,7 +42,6 @@ struct MachineStatusStruct
     Live<double> bufferUtilization;
     Live<int32_t> sourceIndex = -1; // queue index of the command in work
     Live<int32_t> currentLine = -1; // its program line
-    Live<int32_t> lastLine = -1;    // the last current line that was one
 
     Live<bool> speedOverrideEnabled = true;
     Live<bool> spindleOverrideEnabled = true;

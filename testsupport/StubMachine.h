@@ -58,7 +58,6 @@ public:
     double GetBufferUtilization() override { return 0; }
     int GetSourceIndex() override { return 0; }
     int GetCurrentLine() override { return 0; }
-    int GetLastLine() override { return 0; }
     bool IsSpeedOverrideEnabled() override { return false; }
     bool IsSpindleOverrideEnabled() override { return false; }
     bool IsPauseEnabled() override { return false; }

@@ -134,7 +134,6 @@ void ControllerPoLabs::ProcessStatus()
     status.bufferEmpty = true;
     status.sourceIndex = 0;
     status.currentLine = 0;
-    status.lastLine = 0;
     ReportPins();
     lastStatusTime = Clock::Milliseconds();
 }

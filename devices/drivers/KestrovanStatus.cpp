@@ -71,8 +71,6 @@ void ControllerKestrovan::ReportMotion (const CtrlStatus& device)
     status.bufferUtilization = (settings.deviceBuffer - 1 - available) / double (settings.deviceBuffer - 1);
     status.sourceIndex = device.SourceIndex;
     status.currentLine = device.Line;
-    if (device.Line >= 0)
-        status.lastLine = device.Line;
     status.bufferEmpty = heldMoves.count == 0 && ! waiting && device.FreeSlots + 1u == link->Info.BufferSize;
 }
 

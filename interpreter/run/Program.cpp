@@ -454,7 +454,7 @@ double ProgramCls::GetProgress (int line, double* timeToEnd, int* loop, int* loo
     *loop = *loopCount = 0;
     if (! progressKnown || lineCount <= 0 || run.passCount <= 0)
         return 0.0;
-    if (line < 0)
+    if (line < 0 || line > run.highestMainLine) // none, or one of the pass before
         line = run.highestMainLine + 1;
     *loop = run.pass;
     *loopCount = run.passCount;

@@ -216,9 +216,6 @@ bool MotionEngineCls::CyclePlanner()
 /** Releases the records that the controller has executed, and shows the operator the end of the current move. */
 void MotionEngineCls::TrackExecution()
 {
-    if (GetRunMode() == ProgramRunning && GetRunItemCount() == 0 && machine.GetLastLine() >= 0)
-        lastLine = machine.GetLastLine();
-
     // An index from before this connection belongs to none of our records.
     int index = machine.GetSourceIndex();
     if (index != foreignIndex)
@@ -232,6 +229,8 @@ void MotionEngineCls::TrackExecution()
     if (index == executedIndex)
         return;
     const auto* record = queue.GetItem (index);
+    if (record != nullptr && record->line >= 0 && GetRunItemCount() == 0)
+        lastLine = record->line;
     if (record != nullptr && record->values != nullptr)
     {
         recordModes = {record->values, record->callerValues};
@@ -587,7 +586,6 @@ void MotionEngineCls::ReportRunEnd()
         services.RunEnded (lastLine + 1);
     }
     lastLine = -1;
-    machine.GetStatus().lastLine = -1;
     services.RequestRefresh(); // only now may the next one start
 }
 

@@ -3,6 +3,8 @@
 #include "interpreter/state/ProgramModes.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
+#include "motion/engine/MotorSteps.h"
+#include "settings/Settings.h"
 
 using Guard = std::lock_guard<std::recursive_mutex>;
 
@@ -214,19 +216,21 @@ bool MotionEngineCls::StartJogToTarget (const double* directions, double speed, 
 
     auto record = std::make_unique<MotionCmd::Data> (MotionCmd::MoveLine);
     auto& move = record->move;
-    const POSITION start = machine.GetPlace (stepEnd);
+    POSITION end = machine.GetPlace (stepEnd);
     bool anyAxis = false;
     for (int i = 0; i < axisCount; ++i)
     {
         const bool given = std::isfinite (directions[i]) && std::abs (directions[i]) >= 1e-13;
+        const double perUnit = services.GetSettings().motorStepsPerUnit[i];
         anyAxis = anyAxis || given;
+        end.values[i] += given ? directions[i] * std::max (smallestStep, step) : 0.0;
         move.axisGiven[i] = given;
-        move.startPosition[i] = start.values[i];
-        move.endPosition[i] = start.values[i] + (given ? directions[i] * std::max (smallestStep, step) : 0.0);
+        move.startPosition[i] = machine.GetMotorPositionAxis (i);
+        move.endPosition[i] = getMotorStep (end.values[i], perUnit) / perUnit;
     }
     if (! anyAxis)
         return false;
-    stepEnd = POSITION (move.endPosition);
+    stepEnd = end;
     Interpreter::CalcMoveGeometry (*record, services.GetSettings(), &machine);
     move.speed = move.feedRate = std::max (slowestSpeed, speed);
 

@@ -157,7 +157,6 @@ public:
     double GetBufferUtilization() override { return status.bufferUtilization; }
     int GetSourceIndex() override { return status.sourceIndex; }
     int GetCurrentLine() override { return status.currentLine; }
-    int GetLastLine() override { return status.lastLine; }
 
     bool IsSpeedOverrideEnabled() override { return status.speedOverrideEnabled; }
     bool IsSpindleOverrideEnabled() override { return status.spindleOverrideEnabled; }

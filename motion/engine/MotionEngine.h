@@ -95,7 +95,7 @@ public:
     bool HasEndEvent() const { return endEvent != RunWork::Goes; }
     /** An engine dialog is open. */
     bool IsBusy() const;
-    /** The last program line that the controller reported in this run, -1 none. */
+    /** The last program line that the controller has begun in this run, -1 none. */
     int GetLastLine() const { return lastLine; }
     /** Other threads may only ask for its counts. */
     const MotionCmdQueue& GetQueue() const { return queue; }
@@ -355,7 +355,7 @@ private:
     int switches = 0;                            // spindle and coolant, as the buttons last knew them
     static constexpr int unknownSwitches = std::numeric_limits<int>::min();
     bool toldOfBacklash = false;
-    POSITION stepEnd; // where the last jog step was to end
+    POSITION stepEnd; // where the last jog step was to end: the motor rests on the whole step next to it
 
     FileWorker saves;                              // tables and parameters of the profile
     FileWorker files;                              // of the comments of programs

@@ -142,49 +142,54 @@ TEST_F (UserFilesTest, AHeldSwitchOfTheLoopStartsNothingAfterAStop)
 TEST_F (UserFilesTest, ALeverOfTheLoopEndsOnlyItsOwnPause)
 {
     const auto canResume = [] { return engine().CanResume(); };
-    const auto isRunning = [] { return engine().GetRunMode() == RunStateCls::ProgramRunning && ! engine().CanResume(); };
+    const auto isRunning = []
+    { return engine().GetRunMode() == RunStateCls::ProgramRunning && engine().GetAbortState() == RunStateCls::AbortNone; };
     auto& events = Globals().stateManager->events;
-    const auto set = [] (double lever, double seconds)
+    auto& evaluator = *Globals().evaluator;
+    // Returns when the lines have been evaluated that often with the lever there.
+    const auto set = [&] (double lever, int evaluations = 3)
     {
-        Globals().evaluator->SetVariable ("lever", false, lever);
-        Wait (seconds);
+        evaluator.SetVariable ("lever", false, lever);
+        evaluator.SetVariable ("turns", false, 0);
+        const auto isSeen = [&]
+        {
+            double turns = 0;
+            return evaluator.GetVariable ("turns", turns) && turns >= evaluations;
+        };
+        ASSERT_TRUE (Until (isSeen));
     };
-    set (0, 0);
-    Globals().evaluator->SetVariable ("last", false, 0);
+    evaluator.SetVariable ("last", false, 0);
     const std::string byPlace = "if (lever, pause (1), pause (0))\n";
     for (const std::string& text : {byPlace, std::string ("if (lever != last, pause (lever), 0); last = lever\n")})
     {
         events.Clear();
-        ASSERT_TRUE (events.Load (juce::File (folder.write ("Loop.txt", text))));
-        ASSERT_TRUE (Load ("G91 F600\nG1 X30\nM0\nG1 X5\n"));
-        Wait (0.6);
+        ASSERT_TRUE (events.Load (juce::File (folder.write ("Loop.txt", text + "turns = turns + 1\n"))));
+        ASSERT_TRUE (Load ("G91 F600\nM0\nG1 X300\n"));
+        set (0);
         ASSERT_TRUE (Run (Command::start)) << text;
+        ASSERT_TRUE (Until (canResume));
+        set (1);
+        set (0);
+        EXPECT_TRUE (canResume()) << "a halt: " << text;
+
+        ASSERT_TRUE (Run (Command::start));
         ASSERT_TRUE (Until (isRunning));
-        set (1, 0.8);
-        EXPECT_TRUE (canResume()) << text;
-        set (0, 0.8);
-        EXPECT_TRUE (isRunning()) << "its own: " << text;
+        set (1);
+        EXPECT_TRUE (Until (canResume)) << text;
+        set (0);
+        EXPECT_TRUE (Until (isRunning)) << "its own: " << text;
         if (text == byPlace)
         {
-            set (1, 0.2);
-            set (0, 0.4);
-            EXPECT_TRUE (isRunning()) << "let go at once";
+            set (1, 1);
+            set (0);
+            EXPECT_TRUE (Until (isRunning)) << "let go at once";
         }
 
         ASSERT_TRUE (Run (Command::pauseOrGoOn));
         ASSERT_TRUE (Until (canResume));
-        Wait (0.6);
-        set (1, 0.6);
-        set (0, 0.6);
+        set (1);
+        set (0);
         EXPECT_TRUE (canResume()) << "the operator's: " << text;
-        ASSERT_TRUE (Run (Command::start));
-
-        ASSERT_TRUE (Until (isRunning));
-        ASSERT_TRUE (Until (canResume, 5));
-        Wait (0.6);
-        set (1, 0.6);
-        set (0, 0.6);
-        EXPECT_TRUE (canResume()) << "a halt: " << text;
         ASSERT_TRUE (Run (Command::stop));
         ASSERT_TRUE (UntilIdle());
     }

@@ -64,7 +64,7 @@ TEST_F (ControllerSimTest, BufferTakesNineCommandsAndExecutesOneEachCycle)
     EXPECT_DOUBLE_EQ (services.status.motorPosition[0], 0.3);
     EXPECT_EQ (services.status.speed, 5.0);
     EXPECT_EQ (services.status.sourceIndex, 7);
-    EXPECT_EQ (services.status.lastLine, 3);
+    EXPECT_EQ (services.status.currentLine, 3);
 
     RunCycles (20);
     EXPECT_EQ (services.status.motorSteps[0], 90);

@@ -193,6 +193,12 @@ TEST (ProgramLoad, ProgressEndsWithTheLastCommand)
     EXPECT_EQ (f.program.GetProgress (-1, &timeToEnd, &loop, &loops), 1.0);
     EXPECT_EQ (f.program.GetProgress (2, &timeToEnd, &loop, &loops), 0.5);
     EXPECT_NEAR (timeToEnd, f.program.summary.totalTime / 2, 1e-9);
+
+    // The second of two passes has begun, and the highest line is still that of the first one.
+    auto& run = f.program.interpreter.GetParser();
+    run.passCount = run.pass = 2;
+    run.highestMainLine = 0;
+    EXPECT_EQ (f.program.GetProgress (3, &timeToEnd, &loop, &loops), 0.625);
 }
 
 // Opening a program is not running it.

@@ -132,15 +132,17 @@ TEST_F (ProgramRunTest, APausedStepGoesOn)
 
 TEST_F (ProgramRunTest, JogStepsBetweenTwoMotorStepsAddUp)
 {
-    std::fill_n (world.settings.motorStepsPerUnit, 9, 80.0);
+    std::fill_n (world.settings.motorStepsPerUnit, 9, 4.0);
+    world.settings.motorMaxSpeed[0] = 30.0; // a whole motor step takes several cycles
     world.ConnectSimulator();
     const double right[9] = {1.0};
     for (int i = 0; i < 10; ++i)
     {
-        ASSERT_TRUE (world.engine.StartJogToTarget (right, 50.0, 0.01));
+        ASSERT_TRUE (world.engine.StartJogToTarget (right, 50.0, 0.1));
         ASSERT_TRUE (world.WaitForEnd());
     }
-    EXPECT_NEAR (world.X(), 0.1, 1e-9);
+    EXPECT_NEAR (world.X(), 1.0, 1e-9);
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
 }
 
 TEST_F (ProgramRunTest, StopLeavesTheMachineWhereTheProgramSaysItIs)
@@ -164,10 +166,15 @@ TEST_F (ProgramRunTest, StopLeavesTheMachineWhereTheProgramSaysItIs)
     EXPECT_EQ (world.endLine, 1);
     EXPECT_EQ (world.engine.GetAbortState(), 0);
 
-    // A command has no line, whatever ran before it.
+    // A program that hasn't begun its first line has none, and neither has a command, whatever ran before them.
+    world.Load ("M59 P3\nM2\n");
+    ASSERT_TRUE (world.Start());
     std::this_thread::sleep_for (std::chrono::milliseconds (30));
-    ASSERT_TRUE (world.Run ("G0 Z1\nM2"));
+    EXPECT_TRUE (world.engine.RequestStop());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 2; }));
+    EXPECT_EQ (world.endLine, 0);
+    ASSERT_TRUE (world.Run ("G0 Z1\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 3; }));
     EXPECT_EQ (world.endLine, 0);
 }
 
