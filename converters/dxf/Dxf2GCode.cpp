@@ -6,15 +6,15 @@
 
 namespace
 {
-// The library makes room for all items of an entity as soon as the file tells their count. A count is believed only if the rest
-// of the file has so many bytes for each item.
+// The library reads only as many corners or values as the file announces, and makes room for all that are announced. Some files
+// announce a wrong number, so the library is told how many really follow.
 struct Count
 {
     std::string_view entity;
-    int code;
-    int bytesPerItem;
+    int code; // of the group with the number
+    int item; // code of the group that each corner or value has once
 };
-constexpr Count counts[] = {{"LWPOLYLINE", 90, 10}, {"SPLINE", 72, 5}, {"SPLINE", 73, 10}, {"SPLINE", 74, 10}};
+constexpr Count counts[] = {{"LWPOLYLINE", 90, 10}, {"SPLINE", 72, 40}, {"SPLINE", 73, 10}, {"SPLINE", 74, 11}};
 
 constexpr std::string_view readEntities[] = {"LAYER",   "BLOCK",    "ENDBLK",     "POINT",  "LINE",   "ARC",    "CIRCLE",
                                              "ELLIPSE", "POLYLINE", "LWPOLYLINE", "VERTEX", "SPLINE", "INSERT", "SEQEND"};
@@ -59,6 +59,14 @@ bool Dxf2GCode::Read()
         const auto* feed = static_cast<char*> (std::memchr (from, '\n', size_t (end - from)));
         return feed != nullptr ? from + (feed - from) + 1 : end;
     };
+    const auto codeOf = [] (const char* group) { return int (std::strtol (group, nullptr, 10)); };
+    const auto countUpToNextEntity = [&] (char* group, int code)
+    {
+        int count = 0;
+        for (; group < end && codeOf (group) != 0; group = behindLine (behindLine (group)))
+            count += codeOf (group) == code;
+        return count;
+    };
 
     int groups = 0;
     for (char* group = begin; group < end; ++groups)
@@ -69,19 +77,22 @@ bool Dxf2GCode::Read()
 
         char* const value = behindLine (group);
         char* const next = behindLine (value);
-        const int code = int (std::strtol (group, nullptr, 10));
+        const int code = codeOf (group);
         if (code == 0)
         {
             entity = trimmed ({value, size_t (next - value)});
             isRead = std::find (std::begin (readEntities), std::end (readEntities), entity) != std::end (readEntities);
         }
-        for (const auto& count : counts)
-            if (code == count.code && entity == count.entity &&
-                std::strtol (value, nullptr, 10) > (end - next) / count.bytesPerItem + 1)
-                return false; // more than the file can hold
         if (code == 0 || isRead)
         {
             window.Show (group, next);
+            std::string counted;
+            for (const auto& count : counts)
+                if (code == count.code && entity == count.entity)
+                {
+                    counted = std::to_string (code) + "\n" + std::to_string (countUpToNextEntity (next, count.item)) + "\n";
+                    window.Show (counted.data(), counted.data() + counted.size());
+                }
             library.readDxfGroups (window, &entities);
         }
         group = next;

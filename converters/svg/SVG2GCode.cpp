@@ -363,6 +363,11 @@ juce::String SVG2GCode::Pen::Take (const juce::String& content)
     return (isApart ? " " : "") + content.trim();
 }
 
+static double fontSize (const SvgElement& element)
+{
+    return svgLength (element.GetStyle ("font-size", "15"), 1);
+}
+
 bool SVG2GCode::DrawLetters (const SvgElement& element, const juce::String& content, Pen& pen)
 {
     juce::Path outline;
@@ -376,7 +381,9 @@ bool SVG2GCode::DrawLetters (const SvgElement& element, const juce::String& cont
         pen.start = pen.x;
         pen.anchor = anchor == "middle" ? 0.5 : anchor == "end" ? 1 : 0;
     }
-    outline.applyTransform (juce::AffineTransform::translation (float (pen.x), float (pen.y)));
+    const auto baseline = element.GetStyle ("dominant-baseline");
+    const double below = baseline == "hanging" ? 0.74 : baseline == "central" ? 0.35 : baseline == "middle" ? 0.27 : 0;
+    outline.applyTransform (juce::AffineTransform::translation (float (pen.x), float (pen.y + below * fontSize (element))));
     if (element.IsVisible() && ! Add (std::move (outline), element))
         return false;
     pen.x += box.getRight();
@@ -412,5 +419,5 @@ bool SVG2GCode::LayOut (const SvgElement& element, const juce::String& text, juc
         return false;
     const double em = box.getWidth() / trial;
     const bool isPlausible = em > 0.8 && em < 1.4;
-    return layOut (text, svgLength (element.GetStyle ("font-size", "15"), 1) / (isPlausible ? em : 1));
+    return layOut (text, fontSize (element) / (isPlausible ? em : 1));
 }

@@ -242,11 +242,11 @@ TEST (SvgTest, InvisibleShapesAreNotCut)
 TEST (SvgTest, TextsStandBehindAroundOrBeforeTheirPlace)
 {
     const juce::ScopedJuceInitialiser_GUI gui; // without it there are no fonts
-    const auto sides = [] (const std::string& text)
+    const auto sides = [] (const std::string& text, char axis = 'X')
     {
         const auto program = moves (page ("<g font-size='8' font-family='\"\"'>" + text + "</g>"));
         double left = 1e9, right = -1e9;
-        for (size_t at = program.find ('X'); at != std::string::npos; at = program.find ('X', at + 1))
+        for (size_t at = program.find (axis); at != std::string::npos; at = program.find (axis, at + 1))
         {
             const double x = std::stod (program.substr (at + 1));
             left = std::min (left, x);
@@ -275,6 +275,12 @@ TEST (SvgTest, TextsStandBehindAroundOrBeforeTheirPlace)
         EXPECT_NEAR (from, c.left + margin, 0.01) << c.text;
         EXPECT_NEAR (to, c.left + width - margin, 0.01) << c.text;
     }
+
+    const double bottom = sides ("<text>H</text>", 'Y').first;
+    for (const auto& [baseline, below] : {std::pair ("hanging", 0.74), {"central", 0.35}, {"middle", 0.27}, {"auto", 0.0}})
+        EXPECT_NEAR (sides ("<text dominant-baseline='" + std::string (baseline) + "'><tspan>H</tspan></text>", 'Y').first,
+                     bottom - below * 8, 0.01)
+            << baseline;
 }
 
 TEST (SvgTest, ADumpListsTheElements)

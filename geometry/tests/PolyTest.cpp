@@ -244,6 +244,19 @@ TEST (PolyList, HolesShrinkWhenTheShapeGrows)
     EXPECT_NEAR (max.X - min.X, 8, 0.01);
 }
 
+// Some drawings have a point every few hundredths, and nearly on a line.
+TEST (PolyList, ALineOfManyPointsIsOffsetInSeconds)
+{
+    PolyList list;
+    list.Add (new Poly);
+    for (int i = 0; i <= 100000; ++i)
+        list.PeekLast()->AddVertex (new Vertex (i * 0.01, i % 2 * 0.0002, 0));
+    const auto begin = std::chrono::steady_clock::now();
+    const auto stop = [begin] { return std::chrono::steady_clock::now() - begin > std::chrono::seconds (10); };
+    ASSERT_TRUE (list.Process (true, false, false, false, false, 1, stop));
+    EXPECT_NEAR (areaOf (list), 1002 * 2, 0.1);
+}
+
 // Whatever angle the drawing has: most of its coordinates are rounded then.
 TEST (PolyList, ContoursEncloseWhatWasDrawn)
 {
