@@ -143,22 +143,18 @@ void Shapes::WriteLayerStart (const ShapeLayer& layer, int loop)
     else if (! written.anyLayer)
         WriteSpindleOn();
     written.anyLayer = true;
-    if (otherTool && options.UseToolChangeOffset)
-        WriteToolLengthOff();
     WriteLayerHeader (layer, loop);
     if (pauses)
     {
         WriteLine ("M0");
+        if (! otherTool)
+            WriteSpindleOn();
         written.position.Z = unset; // the operator may have changed the tool and set Z anew
-    }
-    if (otherTool)
-        WriteTool (layer.GetTool());
-    if (pauses || otherTool)
-    {
-        WriteSpindleOn();
         if (options.SafeHeightEnabled)
             WriteHeight (FromMm (options.SafeHeight));
     }
+    if (otherTool)
+        WriteTool (layer.GetTool());
     written.repeatXY = true;
 }
 
@@ -199,9 +195,13 @@ void Shapes::WriteLayerHeader (const ShapeLayer& layer, int loop)
 
 void Shapes::WriteTool (int tool)
 {
+    WriteToolLengthOff();
     WriteToolChange (tool);
     if (options.UseToolChangeOffset)
         WriteToolLengthOn();
+    WriteSpindleOn();
+    if (options.SafeHeightEnabled)
+        WriteHeight (FromMm (options.SafeHeight));
 }
 
 // Polylines

@@ -133,7 +133,7 @@ TEST_F (DrawingTest, AToolWithItsOwnLengthRisesBeforeItTravels)
     EXPECT_THAT (program, HasSubstr ("|M5|G49|%|"));
 }
 
-// The operator may have changed the tool and set Z anew. After M6 alone the tool may stand at a place of its own.
+// The operator may have changed the tool and set Z anew. After M6 the tool may stand at a place of its own.
 TEST_F (DrawingTest, AHaltStopsTheSpindleAndTheToolRisesAfterIt)
 {
     Draw ("A", {{5, 5, 0}, {6, 5, 0}}, 1);
@@ -142,8 +142,8 @@ TEST_F (DrawingTest, AHaltStopsTheSpindleAndTheToolRisesAfterIt)
         {false, false, "|G00 Z20.0|M3 S24000.0|G00 X5.0 Y5.0|", "|G00 Z20.0|G00 X50.0 Y5.0|"},
         {true, false, "|G00 Z20.0|M0|M3 S24000.0|G00 Z20.0|G00 X5.0 Y5.0|", "|G00 Z20.0|M5|M0|M3|G00 Z20.0|G00 X50.0 Y5.0|"},
         {false, true, "|G00 Z20.0|T1 M06|M3 S24000.0|G00 X5.0 Y5.0|", "|G00 Z20.0|M5|T2 M06|M3|G00 X50.0 Y5.0|"},
-        {true, true, "|G00 Z20.0|M0|T1 M06|M3 S24000.0|G00 Z20.0|G00 X5.0 Y5.0|",
-         "|G00 Z20.0|M5|M0|T2 M06|M3|G00 Z20.0|G00 X50.0 Y5.0|"},
+        {true, true, "|G00 Z20.0|M0|G00 Z20.0|T1 M06|M3 S24000.0|G00 X5.0 Y5.0|",
+         "|G00 Z20.0|M5|M0|G00 Z20.0|T2 M06|M3|G00 X50.0 Y5.0|"},
     };
     for (const auto& [pause, toolChange, first, second] : cases)
     {
