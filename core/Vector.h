@@ -181,7 +181,7 @@ public:
     /** Over the components that are valid on both sides. */
     double DistanceValid (const VECTOR& v) const;
     static VECTOR Lerp (const VECTOR& a, const VECTOR& b, double t) { return a * (1.0 - t) + b * t; }
-    /** Where the segment crosses the height z; Z of the result is 0. */
+    /** Where the segment crosses the height z; Z of the result is 0. With b all zeros, as never measured, a counts. */
     static VECTOR AtZ (const VECTOR& a, const VECTOR& b, double z);
 
     // Angles

@@ -194,26 +194,26 @@ void splitWhereTouching (const Path& outline, Paths& parts)
     addPart (std::move (path));
 }
 
-// Not beyond its ends: where a path turns back it has a corner.
+// Whether p lies between two points. Beyond them it doesn't: the path turns back there, so p is a corner.
 bool isOnLine (const IntPoint& p, const IntPoint& from, const IntPoint& to)
 {
     const double dx = double (to.X - from.X), dy = double (to.Y - from.Y);
     const double px = double (p.X - from.X), py = double (p.Y - from.Y);
-    const double part = std::clamp ((px * dx + py * dy) / (dx * dx + dy * dy), 0.0, 1.0); // none when the ends are one point
+    const double part = std::clamp ((px * dx + py * dy) / (dx * dx + dy * dy), 0.0, 1.0); // NaN when both points are the same
     return std::hypot (px - part * dx, py - part * dy) <= touching / 2 * unitsPerLength;
 }
 
 // Leaves out the points on the line between their neighbours. Some curves have thousands, with which an offset takes minutes.
 void straighten (Path& path)
 {
-    constexpr ptrdiff_t mostBetween = 100; // two points that stay: each further point is checked together with all of these
+    constexpr ptrdiff_t mostInARow = 100; // points that are left out: each further one is checked together with all of them
     Path kept;
     auto last = path.begin();
     for (auto p = path.begin(); p != path.end(); ++p)
     {
         const auto next = p + 1;
         const auto isBetween = [&] (const IntPoint& passed) { return isOnLine (passed, *last, *next); };
-        if (p == path.begin() || next == path.end() || p - last > mostBetween || ! std::all_of (last + 1, next, isBetween))
+        if (p == path.begin() || next == path.end() || p - last > mostInARow || ! std::all_of (last + 1, next, isBetween))
         {
             kept.push_back (*p);
             last = p;

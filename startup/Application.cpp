@@ -138,13 +138,10 @@ void KestrovanApplication::processCommandLine (const juce::StringArray& argument
             auto& commands = *Globals().commands;
             commands.RefreshCommand (Command::openProgram);
             const auto* command = commands.GetCommand (Command::openProgram);
-            if (command != nullptr && command->enabled && Globals().IsUIReady() && ! commands.IsControllerRunning())
-            {
-                if (commands.MayLoseProgram())
-                    commands.OpenFileByExtension (file, {});
-            }
-            else
+            if (command == nullptr || ! command->enabled || ! Globals().IsUIReady() || commands.IsControllerRunning())
                 Globals().PostWarning (Translate ("The program is busy, so this file was not opened:") + "\n" +
                                        file.getFullPathName());
+            else if (commands.MayLoseProgram())
+                commands.OpenFileByExtension (file, {});
         });
 }

@@ -86,7 +86,7 @@ public:
     bool IsInches (const Fields& line, const char* units) const
     {
         const std::string* text = Get (line, units);
-        return text != nullptr && compareNoCaseN (*text, "in", 2) == 0;
+        return text != nullptr && compareNoCaseN (trimCopy (*text), "in", 2) == 0;
     }
 
 private:

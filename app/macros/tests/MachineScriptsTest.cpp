@@ -215,6 +215,20 @@ TEST_F (MachineScripts, MeasureAHole)
     EXPECT_TRUE (Log().contains ("G12 X-0.03937 Y-0.07874 ") && Log().contains (" Q0.003937 ")) << Log();
 }
 
+TEST_F (MachineScripts, MeasureTheAngleOfAnEdge)
+{
+    Connect (
+        [] (SimMachine& sim)
+        {
+            sim.AddObstacle ([] (const POSITION& tip) { return tip.X + 0.1 * tip.Y >= 4; }); // 5.7 degrees askew
+        });
+    PrepareProbe();
+    ASSERT_TRUE (Run (806));
+    ASSERT_TRUE (AnswerOk());
+    ASSERT_TRUE (UntilIdle (60));
+    EXPECT_NEAR (Log().fromLastOccurrenceOf ("  R", false, false).getDoubleValue(), 5.7, 0.3) << Log();
+}
+
 TEST_F (MachineScripts, MeasureHeightsWhateverTheCallersModes)
 {
     Connect ([] (SimMachine& sim) { sim.SetSurface (-3.5); });
