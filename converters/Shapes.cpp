@@ -12,6 +12,7 @@ using Kestrovan::Vertex;
 namespace
 {
 constexpr double largestOnMachine = 1e7; // mm
+constexpr double touching = 0.0005;
 
 double mmPerUnit (int units)
 {
@@ -129,7 +130,6 @@ bool Shapes::Process()
 
 bool Shapes::PrepareLayers()
 {
-    constexpr double touching = 0.0005;
     if (options.SortShapes && ! Order (options.SortReverseShapes || options.ProcessShapes))
         return false;
     if (! Join (touching) || (options.ProcessShapes && ! Process()))
@@ -148,11 +148,17 @@ bool Shapes::Process (PolyList& polys)
 {
     const double mm = 1 / ToDrawing (1);
     polys.ScaleXY (mm);
-    for (auto& poly : polys.polys)
-        poly->SetWidth (poly->GetWidth() * mm);
 
+    // The lines of an outline may differ in width. Those of one width have been joined already: if all were joined at once, a
+    // thin line that ends at a corner of a thick outline would become part of it, and the outline would stay open.
     const auto& o = options;
-    if (! polys.Process (o.ShapePath, o.ShapeStroke, o.ShapeFill, o.ShapeUnion, o.ShapeOffsetRound, o.ShapeOffset, stop))
+    for (auto& poly : polys.polys)
+    {
+        poly->SetWidth (o.ShapeStroke ? poly->GetWidth() * mm : 0);
+        poly->SetFilled (o.ShapeFill && poly->IsFilled());
+    }
+    if (! polys.Join (touching, stop) ||
+        ! polys.Process (o.ShapePath, o.ShapeStroke, o.ShapeFill, o.ShapeUnion, o.ShapeOffsetRound, o.ShapeOffset, stop))
         return false;
     polys.ScaleXY (1 / mm);
 

@@ -150,7 +150,8 @@ void Shapes::WriteLayerStart (const ShapeLayer& layer, int loop)
         if (! otherTool)
             WriteSpindleOn();
         written.position.Z = unset; // the operator may have changed the tool and set Z anew
-        if (options.SafeHeightEnabled)
+        const bool lengthFollows = otherTool && options.UseToolChangeOffset; // until then the old tool's length counts
+        if (options.SafeHeightEnabled && ! lengthFollows)
             WriteHeight (FromMm (options.SafeHeight));
     }
     if (otherTool)

@@ -146,6 +146,22 @@ TEST (SvgTest, ShapesLieWhereThePageHasThem)
         EXPECT_EQ (moves (c.document), c.moves) << c.document;
 }
 
+// The tool goes along both sides of an open line, so an opening would get larger.
+TEST (SvgTest, AnOutlineIsClosedWhateverTheWidthsOfItsLines)
+{
+    auto options = plainOptions();
+    options.Mode = 0;
+    options.ProcessShapes = true;
+    options.ShapeOffset = -1;
+    const auto program = [&] (const std::string& content)
+    { return PlainDrawing<SVG2GCode> (page ("<g fill='none' stroke='red'>" + content + "</g>"), options).moves; };
+    const std::string half = "<path d='M20 20H40V40'/>", otherHalf = "<path d='M40 40H20V20'/>",
+                      whole = "<path d='M20 20H40V40H20Z'/>", thinHalf = "<path d='M40 40H20V20' stroke-width='0.1'/>",
+                      thinAtCorner = "<path d='M10 20H20' stroke-width='0.1'/>";
+    EXPECT_EQ (program (half + thinHalf), program (whole));
+    EXPECT_EQ (program (thinAtCorner + half + otherHalf), program (thinAtCorner + whole));
+}
+
 TEST (SvgTest, WhatStylesHideIsNotCut)
 {
     const struct
