@@ -197,13 +197,15 @@ void splitWhereTouching (const Path& outline, Paths& parts)
 // Whether p lies between two points. Beyond them it doesn't: the path turns back there, so p is a corner.
 bool isOnLine (const IntPoint& p, const IntPoint& from, const IntPoint& to)
 {
+    constexpr double straight = 0.002; // mm
     const double dx = double (to.X - from.X), dy = double (to.Y - from.Y);
     const double px = double (p.X - from.X), py = double (p.Y - from.Y);
     const double part = std::clamp ((px * dx + py * dy) / (dx * dx + dy * dy), 0.0, 1.0); // NaN when both points are the same
-    return std::hypot (px - part * dx, py - part * dy) <= touching / 2 * unitsPerLength;
+    return std::hypot (px - part * dx, py - part * dy) <= straight * unitsPerLength;
 }
 
 // Leaves out the points on the line between their neighbours. Some curves have thousands, with which an offset takes minutes.
+// Only just before it: parts that share a curve would no longer fit together.
 void straighten (Path& path)
 {
     constexpr ptrdiff_t mostInARow = 100; // points that are left out: each further one is checked together with all of them
@@ -228,7 +230,6 @@ void clean (Path& path, bool closed)
     const auto meet = [] (const IntPoint& a, const IntPoint& b)
     { return std::hypot (double (a.X - b.X), double (a.Y - b.Y)) <= touching * unitsPerLength; };
     path.erase (std::unique (path.begin(), path.end(), meet), path.end());
-    straighten (path);
     while (closed && path.size() > 1 && meet (path.front(), path.back()))
         path.pop_back();
 }
@@ -392,18 +393,21 @@ bool applyOffset (Paths& lines, Areas& areas, bool round, double offset, const P
     const double arcTolerance = std::abs (offset) >= 0.3 ? 1e-4 : 1e-5;
     const JoinType join = round ? jtRound : jtMiter;
     Areas moved;
-    for (const auto& line : lines)
+    for (auto& line : lines)
     {
         if (endedBy (stop))
             return false;
+        straighten (line);
         Paths outer, unused;
         offsetShape ({line}, offset, join, round ? etOpenRound : etOpenSquare, arcTolerance, outer, unused);
         moved.emplace_back (std::move (outer));
     }
-    for (const auto& area : areas)
+    for (auto& area : areas)
     {
         if (endedBy (stop))
             return false;
+        for (auto& outline : area.paths)
+            straighten (outline);
         moved.emplace_back (offsetArea (area.paths, offset, join, arcTolerance));
     }
     lines.clear();
