@@ -387,16 +387,23 @@ bool cutHoles (Areas& areas, const PolyList::Stop& stop)
     return true;
 }
 
-// Lines become the outlines around them. An area moves with its holes: where it is too thin for both sides nothing is left.
+// Lines become the outlines around them, points stay. An area moves with its holes: where it is too thin for both sides nothing
+// is left.
 bool applyOffset (Paths& lines, Areas& areas, bool round, double offset, const PolyList::Stop& stop)
 {
     const double arcTolerance = std::abs (offset) >= 0.3 ? 1e-4 : 1e-5;
     const JoinType join = round ? jtRound : jtMiter;
+    Paths points;
     Areas moved;
     for (auto& line : lines)
     {
         if (endedBy (stop))
             return false;
+        if (line.size() == 1)
+        {
+            points.push_back (std::move (line));
+            continue;
+        }
         straighten (line);
         Paths outer, unused;
         offsetShape ({line}, offset, join, round ? etOpenRound : etOpenSquare, arcTolerance, outer, unused);
@@ -410,7 +417,7 @@ bool applyOffset (Paths& lines, Areas& areas, bool round, double offset, const P
             straighten (outline);
         moved.emplace_back (offsetArea (area.paths, offset, join, arcTolerance));
     }
-    lines.clear();
+    lines = std::move (points);
     areas = std::move (moved);
     return true;
 }

@@ -270,6 +270,14 @@ TEST (PolyList, LinesAndCurvesOfManyPointsAreOffsetInSeconds)
     EXPECT_NEAR (areaOf (list), 1018 * 18 + 1018 * 48, 0.5);
 }
 
+TEST (PolyList, ADrillMarkStaysAPoint)
+{
+    PolyList list;
+    list.Add (lines ({{5, 5}}));
+    ASSERT_TRUE (list.Process (true, false, false, false, true, 1.5));
+    EXPECT_EQ (shapes (list), "5,5");
+}
+
 TEST (PolyList, PartsThatShareACurveAreUnitedWithoutCrumbs)
 {
     PolyList list;
