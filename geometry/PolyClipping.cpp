@@ -387,8 +387,30 @@ bool cutHoles (Areas& areas, const PolyList::Stop& stop)
     return true;
 }
 
-// Lines become the outlines around them, points stay. An area moves with its holes: where it is too thin for both sides nothing
-// is left.
+// Moves an area together with its holes, so that nothing is left where the area is too thin for both sides. A hole as wide as the
+// tool would vanish by that, because its curve consists of chords. So each outline goes the last bit by itself, unless a part of
+// it gets lost.
+Paths moveArea (const Paths& area, double offset, JoinType join, double arcTolerance)
+{
+    constexpr double lastBit = 0.02, lostPart = 1.0; // mm
+    const double rest = std::clamp (offset, -lastBit, lastBit);
+    Paths outlines = offsetArea (area, offset - rest, join, arcTolerance);
+    for (auto& outline : outlines)
+    {
+        const bool isHole = ! Orientation (outline); // gets smaller when the area grows
+        const double way = isHole ? -rest : rest;
+        Paths moved = offsetArea ({outline}, way);
+        const Paths back = offsetArea (moved, -way); // without what got lost
+        if (moved.size() != 1 || lengthOf (back) < lengthOf ({outline}) - lostPart)
+            continue;
+        outline = std::move (moved[0]);
+        if (isHole)
+            ReversePath (outline);
+    }
+    return outlines;
+}
+
+// Lines become the outlines around them, points stay.
 bool applyOffset (Paths& lines, Areas& areas, bool round, double offset, const PolyList::Stop& stop)
 {
     const double arcTolerance = std::abs (offset) >= 0.3 ? 1e-4 : 1e-5;
@@ -415,7 +437,7 @@ bool applyOffset (Paths& lines, Areas& areas, bool round, double offset, const P
             return false;
         for (auto& outline : area.paths)
             straighten (outline);
-        moved.emplace_back (offsetArea (area.paths, offset, join, arcTolerance));
+        moved.emplace_back (moveArea (area.paths, offset, join, arcTolerance));
     }
     lines = std::move (points);
     areas = std::move (moved);

@@ -270,6 +270,35 @@ TEST (PolyList, LinesAndCurvesOfManyPointsAreOffsetInSeconds)
     EXPECT_NEAR (areaOf (list), 1018 * 18 + 1018 * 48, 0.5);
 }
 
+// Curves consist of chords, and coordinates are rounded: exactly as wide as the tool is nearly always a little less.
+TEST (PolyList, HolesSlotsAndNotchesAsWideAsTheToolAreCut)
+{
+    const double radius = 1.5875;
+    for (const double narrower : {0.0, 0.06})
+        for (const double angle : {0.0, 0.3})
+        {
+            const double width = 2 * radius - narrower;
+            const auto drawGaps = [&] (PolyList& list)
+            {
+                list.Add (circle (10, 10, width / 2, 40));
+                list.Add (lines ({{20, 5}, {50, 5}, {50, 5 + width}, {20, 5 + width}, {20, 5}}));
+                list.RotateXY (angle);
+            };
+            PolyList plate, pockets;
+            plate.Add (
+                lines ({{0, 0}, {60, 0}, {60, 40}, {30 + width, 40}, {30 + width, 20}, {30, 20}, {30, 40}, {0, 40}, {0, 0}}));
+            drawGaps (plate);
+            ASSERT_TRUE (plate.Process (true, false, false, false, false, radius));
+            drawGaps (pockets);
+            ASSERT_TRUE (pockets.Process (true, false, false, false, false, -radius));
+
+            const bool fits = narrower == 0;
+            EXPECT_EQ (plate.GetCount(), fits ? 3 : 1) << angle;
+            EXPECT_EQ (pockets.GetCount(), fits ? 2 : 0) << angle;
+            EXPECT_NEAR (lengthOf (*plate.GetAt (0)), 200 + 8 * radius + (fits ? 2 * 20 : 0), 0.3) << angle;
+        }
+}
+
 TEST (PolyList, ADrillMarkStaysAPoint)
 {
     PolyList list;
