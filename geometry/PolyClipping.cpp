@@ -197,13 +197,15 @@ void splitWhereTouching (const Path& outline, Paths& parts)
 // Whether p lies between two points. Beyond them it doesn't: the path turns back there, so p is a corner.
 bool isOnLine (const IntPoint& p, const IntPoint& from, const IntPoint& to)
 {
+    constexpr double straight = 0.002; // mm
     const double dx = double (to.X - from.X), dy = double (to.Y - from.Y);
     const double px = double (p.X - from.X), py = double (p.Y - from.Y);
     const double part = std::clamp ((px * dx + py * dy) / (dx * dx + dy * dy), 0.0, 1.0); // NaN when both points are the same
-    return std::hypot (px - part * dx, py - part * dy) <= touching / 2 * unitsPerLength;
+    return std::hypot (px - part * dx, py - part * dy) <= straight * unitsPerLength;
 }
 
 // Leaves out the points on the line between their neighbours. Some curves have thousands, with which an offset takes minutes.
+// Only just before it: parts that share a curve would no longer fit together.
 void straighten (Path& path)
 {
     constexpr ptrdiff_t mostInARow = 100; // points that are left out: each further one is checked together with all of them
@@ -228,7 +230,6 @@ void clean (Path& path, bool closed)
     const auto meet = [] (const IntPoint& a, const IntPoint& b)
     { return std::hypot (double (a.X - b.X), double (a.Y - b.Y)) <= touching * unitsPerLength; };
     path.erase (std::unique (path.begin(), path.end(), meet), path.end());
-    straighten (path);
     while (closed && path.size() > 1 && meet (path.front(), path.back()))
         path.pop_back();
 }
@@ -386,27 +387,59 @@ bool cutHoles (Areas& areas, const PolyList::Stop& stop)
     return true;
 }
 
-// Lines become the outlines around them. An area moves with its holes: where it is too thin for both sides nothing is left.
+// Moves an area together with its holes, so that nothing is left where the area is too thin for both sides. A hole as wide as the
+// tool would vanish by that, because its curve consists of chords. So each outline goes the last bit by itself, unless a part of
+// it gets lost.
+Paths moveArea (const Paths& area, double offset, JoinType join, double arcTolerance)
+{
+    constexpr double lastBit = 0.02, lostPart = 1.0; // mm
+    const double rest = std::clamp (offset, -lastBit, lastBit);
+    Paths outlines = offsetArea (area, offset - rest, join, arcTolerance);
+    for (auto& outline : outlines)
+    {
+        const bool isHole = ! Orientation (outline); // gets smaller when the area grows
+        const double way = isHole ? -rest : rest;
+        Paths moved = offsetArea ({outline}, way);
+        const Paths back = offsetArea (moved, -way); // without what got lost
+        if (moved.size() != 1 || lengthOf (back) < lengthOf ({outline}) - lostPart)
+            continue;
+        outline = std::move (moved[0]);
+        if (isHole)
+            ReversePath (outline);
+    }
+    return outlines;
+}
+
+// Lines become the outlines around them, points stay.
 bool applyOffset (Paths& lines, Areas& areas, bool round, double offset, const PolyList::Stop& stop)
 {
     const double arcTolerance = std::abs (offset) >= 0.3 ? 1e-4 : 1e-5;
     const JoinType join = round ? jtRound : jtMiter;
+    Paths points;
     Areas moved;
-    for (const auto& line : lines)
+    for (auto& line : lines)
     {
         if (endedBy (stop))
             return false;
+        if (line.size() == 1)
+        {
+            points.push_back (std::move (line));
+            continue;
+        }
+        straighten (line);
         Paths outer, unused;
         offsetShape ({line}, offset, join, round ? etOpenRound : etOpenSquare, arcTolerance, outer, unused);
         moved.emplace_back (std::move (outer));
     }
-    for (const auto& area : areas)
+    for (auto& area : areas)
     {
         if (endedBy (stop))
             return false;
-        moved.emplace_back (offsetArea (area.paths, offset, join, arcTolerance));
+        for (auto& outline : area.paths)
+            straighten (outline);
+        moved.emplace_back (moveArea (area.paths, offset, join, arcTolerance));
     }
-    lines.clear();
+    lines = std::move (points);
     areas = std::move (moved);
     return true;
 }

@@ -208,7 +208,6 @@ void Gerber2GCode::AddCenterlines()
 bool Gerber2GCode::AddOutlines()
 {
     constexpr double pen = 0.2, toMiddle = 0.51 * pen; // mm; a little beyond it, so that a line that encloses nothing vanishes
-    constexpr double nearer = 0.015; // mm; else a round hole as wide as the tool would vanish, as it consists of chords
     const auto drawn = std::make_shared<Gerber::Board> (*board);
     drawn->apertures = {*Gerber::makeAperture ('C', {pen}, {})};
     for (auto& element : drawn->elements)
@@ -230,7 +229,7 @@ bool Gerber2GCode::AddOutlines()
             outlines.PeekLast()->Close (0);
         }
     }
-    if (! outlines.Process (true, false, false, false, true, options.CutModeToolDiameter / 2 - nearer, shapes.stop))
+    if (! outlines.Process (true, false, false, false, true, options.CutModeToolDiameter / 2, shapes.stop))
         return false;
     for (auto& outline : outlines.polys)
         GetCutLayer ("Outline").AddPoly (std::move (outline));

@@ -25,6 +25,16 @@ Vertex* arc (double x, double y, double cx, double cy, int dir, double z = 0.0)
     return new Vertex (VECTOR (x, y, z), VECTOR (cx, cy, 0), dir);
 }
 
+Poly* circle (double x, double y, double radius, int corners)
+{
+    auto* poly = new Poly;
+    for (int i = 0; i < corners; ++i)
+        poly->AddVertex (
+            new Vertex (x + radius * std::cos (2 * pi * i / corners), y + radius * std::sin (2 * pi * i / corners), 0));
+    poly->Close (0);
+    return poly;
+}
+
 std::string shape (const Poly& poly)
 {
     juce::String text;
@@ -245,16 +255,73 @@ TEST (PolyList, HolesShrinkWhenTheShapeGrows)
 }
 
 // Some drawings have a point every few hundredths, and nearly on a line.
-TEST (PolyList, ALineOfManyPointsIsOffsetInSeconds)
+TEST (PolyList, LinesAndCurvesOfManyPointsAreOffsetInSeconds)
 {
     PolyList list;
     list.Add (new Poly);
     for (int i = 0; i <= 100000; ++i)
         list.PeekLast()->AddVertex (new Vertex (i * 0.01, i % 2 * 0.0002, 0));
+    list.Add (lines ({{0, 20}, {1000, 20}, {1000, 50}, {0, 50}, {0, 20}}));
+    for (int hole = 0; hole < 40; ++hole)
+        list.Add (circle (15 + 24 * hole, 35, 9, 1900));
     const auto begin = std::chrono::steady_clock::now();
     const auto stop = [begin] { return std::chrono::steady_clock::now() - begin > std::chrono::seconds (10); };
-    ASSERT_TRUE (list.Process (true, false, false, false, false, 1, stop));
-    EXPECT_NEAR (areaOf (list), 1002 * 2, 0.1);
+    ASSERT_TRUE (list.Process (true, false, false, false, false, 9, stop));
+    EXPECT_NEAR (areaOf (list), 1018 * 18 + 1018 * 48, 0.5);
+}
+
+// Curves consist of chords, and coordinates are rounded: exactly as wide as the tool is nearly always a little less.
+TEST (PolyList, HolesSlotsAndNotchesAsWideAsTheToolAreCut)
+{
+    const double radius = 1.5875;
+    for (const double narrower : {0.0, 0.06})
+        for (const double angle : {0.0, 0.3})
+        {
+            const double width = 2 * radius - narrower;
+            const auto drawGaps = [&] (PolyList& list)
+            {
+                list.Add (circle (10, 10, width / 2, 40));
+                list.Add (lines ({{20, 5}, {50, 5}, {50, 5 + width}, {20, 5 + width}, {20, 5}}));
+                list.RotateXY (angle);
+            };
+            PolyList plate, pockets;
+            plate.Add (
+                lines ({{0, 0}, {60, 0}, {60, 40}, {30 + width, 40}, {30 + width, 20}, {30, 20}, {30, 40}, {0, 40}, {0, 0}}));
+            drawGaps (plate);
+            ASSERT_TRUE (plate.Process (true, false, false, false, false, radius));
+            drawGaps (pockets);
+            ASSERT_TRUE (pockets.Process (true, false, false, false, false, -radius));
+
+            const bool fits = narrower == 0;
+            EXPECT_EQ (plate.GetCount(), fits ? 3 : 1) << angle;
+            EXPECT_EQ (pockets.GetCount(), fits ? 2 : 0) << angle;
+            EXPECT_NEAR (lengthOf (*plate.GetAt (0)), 200 + 8 * radius + (fits ? 2 * 20 : 0), 0.3) << angle;
+        }
+}
+
+TEST (PolyList, ADrillMarkStaysAPoint)
+{
+    PolyList list;
+    list.Add (lines ({{5, 5}}));
+    ASSERT_TRUE (list.Process (true, false, false, false, true, 1.5));
+    EXPECT_EQ (shapes (list), "5,5");
+}
+
+TEST (PolyList, PartsThatShareACurveAreUnitedWithoutCrumbs)
+{
+    PolyList list;
+    for (const double side : {0.0, 100.0})
+    {
+        list.Add (new Poly);
+        for (int i = 0; i <= 2000; ++i)
+            list.PeekLast()->AddVertex (new Vertex (50 + 5 * std::sin (i * 0.01), i * 0.05, 0));
+        list.PeekLast()->AddVertex (new Vertex (side, 100, 0));
+        list.PeekLast()->AddVertex (new Vertex (side, 0, 0));
+        list.PeekLast()->Close (0);
+    }
+    list.PeekLast()->Reverse();
+    ASSERT_TRUE (list.Process (true, false, false, true, false, 0));
+    EXPECT_EQ (list.GetCount(), 1);
 }
 
 // Whatever angle the drawing has: most of its coordinates are rounded then.
