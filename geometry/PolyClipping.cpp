@@ -205,7 +205,7 @@ bool isOnLine (const IntPoint& p, const IntPoint& from, const IntPoint& to)
 }
 
 // Leaves out the points on the line between their neighbours. Some curves have thousands, with which an offset takes minutes.
-// Only just before it: parts that share a curve would no longer fit together.
+// To be called just before the offset: parts that share a curve no longer fit together afterwards.
 void straighten (Path& path)
 {
     constexpr ptrdiff_t mostInARow = 100; // points that are left out: each further one is checked together with all of them
