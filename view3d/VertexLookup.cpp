@@ -117,11 +117,6 @@ bool GCode_Vertices::GetPositionAtFraction (POSITION* position, int* line, doubl
     const double wanted = pathLength * fraction;
     const int index = FindByPathLength (static_cast<float> (wanted));
     const auto& end = At (index);
-    if (index == vertexCount - 1 && wanted - 0.001 > end.length)
-    {
-        *line = static_cast<int> (lineCount * fraction);
-        return true;
-    }
     *line = end.line;
     *position = pointOf (end);
     if (index == 0 || wanted >= end.length)

@@ -49,7 +49,7 @@ constexpr CommandID systemMenu = 726, currentSystem = 727, firstSystem = 729, sy
 constexpr CommandID toolOffset = 772, toolOffsetTo = 774, measureToolLength = 788, home = 790;
 
 // Machine: the rest
-constexpr CommandID gantrySquare = 816, pointCount = 818, firstUserCommand = 837, lastUserCommand = 936;
+constexpr CommandID probeCalibration = 803, gantrySquare = 816, pointCount = 818, firstUserCommand = 837, lastUserCommand = 936;
 constexpr CommandID panelMenu = 937, showDoubleValue = 944;
 constexpr CommandID operatorMenu = 967, operatorAxisToZero = 968, operatorAxisTo = 969, operatorOffsetToZero = 970,
                     operatorOffsetTo = 971;

@@ -55,6 +55,19 @@ static std::function<void()> warnOfMovedAxis (std::function<void()> done)
     };
 }
 
+// Settings are saved when they are changed in their window, and when the application ends. The probe's size can't wait for that:
+// a power cut would bring back the old one.
+static void saveProbeSize()
+{
+    whenControllerIdle (
+        []
+        {
+            if (! Globals().SaveSettings())
+                Globals().PostWarning (Translate ("There is a problem accessing settings file."));
+        });
+    _MotionEngine_CB_Reload();
+}
+
 void _MotionEngine_CB()
 {
     whenControllerIdle ([] { Globals().commands->RequestRefresh(); });
@@ -107,8 +120,9 @@ bool CommandsCls::RunScriptCommandEx (CommandID id, bool allowEdit, bool run, bo
         return false;
     }
     if (run)
-        started = id == Command::gantrySquare ? StartText (text, warnOfMovedAxis (_MotionEngine_CB_Reload), true)
-                                              : RunText (text, reload, true);
+        started = id == Command::gantrySquare       ? StartText (text, warnOfMovedAxis (_MotionEngine_CB_Reload), true)
+                  : id == Command::probeCalibration ? StartText (text, saveProbeSize, true)
+                                                    : RunText (text, reload, true);
     return true;
 }
 

@@ -13,6 +13,8 @@
     Where a program goes on after a pause, a halt or a question, it gets back the spindle that it had.
 */
 
+static constexpr double uneven = 5.0; // rpm; a spindle that is slower counts as standing
+
 static int getSpindleSensor (const SettingsStruct& settings)
 {
     const int sensor = readLive (settings.spindleSync);
@@ -42,17 +44,31 @@ void MotionEngineCls::TurnSpindle()
     LimitSpindleFactor (spindle.speed);
     machine.CtrlSpindle (-1, -1, direction, true, (float) spindle.speed);
     work.waitSpindle = ! isTapping;
+    spindle.steadySpeed = 0.0; // each wait measures anew
 }
 
-/** True after the start delay, and, where a sensor measures the speed, when it is nearly reached. */
+/**
+    True after the start delay, and, where a sensor measures the speed, when it is nearly reached. A spindle whose speed is set by
+    a belt or a knob may never reach the programmed one: it is ready when it turns steadily.
+*/
 bool MotionEngineCls::IsSpindleReady()
 {
     constexpr double nearly = 0.9;
+    constexpr double steadyTime = 3000.0; // ms; a large spindle that runs up hardly changes its speed in one second
     const auto& settings = services.GetSettings();
-    if (Clock::Milliseconds() - spindle.startTime < 1000.0 * settings.spindleDelayStart)
+    const double now = Clock::Milliseconds();
+    if (now - spindle.startTime < 1000.0 * settings.spindleDelayStart)
         return false;
     const double told = getSpindleSpeed (settings, getSpindleFactor (machine, settings), spindle.speed);
-    return getSpindleSensor (settings) == 0 || std::abs (MeasureSpindle()) >= nearly * told;
+    const double speed = std::abs (MeasureSpindle());
+    if (getSpindleSensor (settings) == 0 || speed >= nearly * told)
+        return true;
+    if (std::abs (speed - spindle.steadySpeed) > (1.0 - nearly) * spindle.steadySpeed)
+    {
+        spindle.steadySpeed = speed;
+        spindle.steadyStart = now;
+    }
+    return speed >= uneven && now - spindle.steadyStart >= steadyTime;
 }
 
 // ---- The operator ----
@@ -134,7 +150,6 @@ double MotionEngineCls::MeasureSpindle()
 */
 void MotionEngineCls::TrackTurning()
 {
-    constexpr double uneven = 5.0; // rpm
     const int told = machine.GetSpindleDir();
     if (std::exchange (spindle.told, told) != told)
         spindle.startTime = Clock::Milliseconds();

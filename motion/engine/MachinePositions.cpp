@@ -24,12 +24,15 @@ static bool findWarpZ (const Interpreter::ModalStateCls& state, bool warpOn, con
 
 POSITION MachineStateCls::GetPlace (const POSITION& known)
 {
+    const auto& settings = services.GetSettings();
     POSITION place = GetMotorPosition();
     for (int i = 0; i < axisCount; ++i)
     {
-        const double perUnit = services.GetSettings().motorStepsPerUnit[i];
-        if (getMotorStep (known.values[i], perUnit) == getMotorStep (place.values[i], perUnit))
-            place.values[i] = known.values[i];
+        const double perUnit = settings.motorStepsPerUnit[i];
+        // The known place comes last, as it counts more than a limit.
+        for (const double exact : {settings.motorLimitNeg[i], settings.motorLimitPos[i], known.values[i]})
+            if (getMotorStep (exact, perUnit) == getMotorStep (place.values[i], perUnit))
+                place.values[i] = exact;
     }
     return place;
 }

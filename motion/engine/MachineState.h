@@ -228,7 +228,8 @@ public:
     POSITION ToWork (const POSITION& place) const;
     /**
         The machine's position. An axis whose motor stands on the step nearest to its known place keeps that place: else the
-        rounding would add up in relative moves and jog steps.
+        rounding would add up in relative moves and jog steps. Otherwise the step nearest to a limit counts as the limit:
+        that step may lie beyond the limit, where no arc can begin.
     */
     POSITION GetPlace (const POSITION& known);
 

@@ -330,6 +330,8 @@ private:
         Live<double> offTime = -1e9; // ms, when StopUnseenSpindle last stopped it
         int told = 0;                // the direction in which it is switched on
         double startTime = 0.0;      // ms, when that last changed
+        double steadySpeed = 0.0;    // rpm, that it has kept since steadyStart while the program waits for it
+        double steadyStart = 0.0;    // ms
         int turning = 0;             // the direction in which it really turns
         double measured = 0.0;       // rpm
         double highest = 0.0;        // since it was told another direction

@@ -8,6 +8,8 @@
 
 using namespace PlannerGeometry;
 
+static constexpr double margin = 1e-7; // mm; a limit and a place that were typed as the same inches may differ by less
+
 struct BacklashCls::AxisRange
 {
     const double* low;
@@ -63,8 +65,8 @@ void BacklashCls::CheckBegin (const MotionCmd::Data& record, Range range)
     for (int k = 0; k < 9; ++k)
     {
         const double start = record.begin.startPosition[k] - (range == MotorLimits ? record.begin.backlashState[k] : 0.0);
-        limits.belowLow[k] = limits.lowEnabled[k] != 0 && start < limits.low[k] - zero;
-        limits.aboveHigh[k] = limits.highEnabled[k] != 0 && start > limits.high[k] + zero;
+        limits.belowLow[k] = limits.lowEnabled[k] != 0 && start < limits.low[k] - margin;
+        limits.aboveHigh[k] = limits.highEnabled[k] != 0 && start > limits.high[k] + margin;
     }
 }
 
@@ -88,13 +90,13 @@ bool BacklashCls::CheckLine (MotionCmd::Data& record, const AxisRange& range)
         const double longest = record.GetMaxGroupDistance();
         const double beyond = side * (move.endPosition[k] - limit);
         const double share = side * move.axisRatio[k];
-        if (beyond <= zero)
+        if (beyond <= margin)
         {
             outside = false;
             return;
         }
         // The switches may have been off when the axis left its range.
-        outside = outside || beyond - share * longest > zero;
+        outside = outside || beyond - share * longest > margin;
         if (share <= zero)
             return;
         const double back = outside ? longest : beyond / share;
@@ -138,9 +140,9 @@ double BacklashCls::FindCrossing (const MotionCmd::MoveData& move, const AxisRan
     for (const int k : {plane.first, plane.second})
     {
         if (range.lowEnabled[k] != 0)
-            check (k, range.low[k] - zero);
+            check (k, range.low[k] - margin);
         if (range.highEnabled[k] != 0)
-            check (k, range.high[k] + zero);
+            check (k, range.high[k] + margin);
     }
     return nearest;
 }
@@ -157,9 +159,9 @@ bool BacklashCls::StartsOutside (const MotionCmd::Data& record, const AxisRange&
     for (int k = 0; k < 9; ++k)
     {
         // The radius of a programmed arc may differ a little between start and end.
-        const double margin = k == plane.first || k == plane.second ? 1e-3 : zero;
-        if ((range.lowEnabled[k] != 0 && start[k] < range.low[k] - margin) ||
-            (range.highEnabled[k] != 0 && start[k] > range.high[k] + margin))
+        const double room = k == plane.first || k == plane.second ? 1e-3 : margin;
+        if ((range.lowEnabled[k] != 0 && start[k] < range.low[k] - room) ||
+            (range.highEnabled[k] != 0 && start[k] > range.high[k] + room))
             return true;
     }
     return false;
@@ -201,9 +203,9 @@ bool BacklashCls::CheckArc (MotionCmd::Data& record, const AxisRange& range)
         const double share = std::fabs (move.axisRatio[k]);
         if (k == plane.first || k == plane.second || share <= zero)
             continue;
-        if (range.lowEnabled[k] != 0 && move.endPosition[k] < range.low[k] - zero)
+        if (range.lowEnabled[k] != 0 && move.endPosition[k] < range.low[k] - margin)
             by = std::max (by, (range.low[k] - move.endPosition[k]) / share);
-        if (range.highEnabled[k] != 0 && move.endPosition[k] > range.high[k] + zero)
+        if (range.highEnabled[k] != 0 && move.endPosition[k] > range.high[k] + margin)
             by = std::max (by, (move.endPosition[k] - range.high[k]) / share);
     }
     const double longest = record.GetMaxGroupDistance();

@@ -194,6 +194,18 @@ TEST_F (VerticesTest, ASliderMovesAlongTheLines)
     EXPECT_FLOAT_EQ (length, 200 * 0.73f);
 }
 
+TEST_F (VerticesTest, ASliderReachesTheEndOfALongPath)
+{
+    Move (10, {0, 0, 0});
+    Move (11, {100000.003, 0, 0}); // a length that no float has
+    store.End (-1);
+    POSITION p;
+    int line;
+    ASSERT_TRUE (store.GetPositionAtFraction (&p, &line, 1.0));
+    EXPECT_EQ (line, 11);
+    EXPECT_NEAR (p.X, 100000.0, 0.01);
+}
+
 TEST_F (VerticesTest, ASliderGoesRoundTheWorkpieceThatTurns)
 {
     settings.ui3DAxisRotation[0] = 1;

@@ -215,7 +215,8 @@ TEST_F (Measuring, CalibratesAnEccentricProbe)
         const double side = boxes == 1 ? -1 : 1;
         return std::hypot (tip.X - 0.5 + side * 0.2, tip.Y + side * -0.1) > 3;
     };
-    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G65 P108 D8\n")));
+    commands().GetScriptFile (commands().GetCommand (Command::probeCalibration)).replaceWithText ("G65 P108 D8\n");
+    ASSERT_TRUE (Run (Command::probeCalibration));
     for (; boxes < 2; ++boxes)
     {
         ASSERT_TRUE (AnswerOk()) << Log();
@@ -225,4 +226,12 @@ TEST_F (Measuring, CalibratesAnEccentricProbe)
     EXPECT_NEAR (Get ("_probe_sizey"), 1, 0.02);
     EXPECT_NEAR (Get ("_probe_offx"), 0.2, 0.02);
     EXPECT_NEAR (Get ("_probe_offy"), -0.1, 0.02);
+
+    // A power cut takes nothing of it.
+    const auto isSaved = []
+    {
+        SettingsUtilsCls saved;
+        return saved.Load (Globals().GetSettingsFile()) && std::abs (saved.getDoubleValue ("probeOffX") - 0.2) < 0.02;
+    };
+    EXPECT_TRUE (Until (isSaved, 5));
 }

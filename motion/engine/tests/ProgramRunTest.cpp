@@ -145,6 +145,26 @@ TEST_F (ProgramRunTest, JogStepsBetweenTwoMotorStepsAddUp)
     EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
 }
 
+// The nearest motor step lies beyond the limit.
+TEST_F (ProgramRunTest, AnAxisThatRestsAtItsLimitEndsNoArc)
+{
+    auto& s = world.settings;
+    s.motorStepsPerUnit[2] = 320.0;
+    s.motorLimitPos[2] = s.motionLimitPos[2] = 78.33;
+    s.motorLimitPosEn[2] = s.motionLimitPosEn[2] = 1;
+    world.ConnectSimulator();
+    ASSERT_TRUE (world.Run ("G21 G90 G53 G0 Z78.33"));
+    ASSERT_TRUE (world.WaitForEnd());
+    {
+        const std::lock_guard<Interpreter::StateLock> guard (world.program.state.lock);
+        world.program.state.machinePosition.SetZero(); // the application is started anew
+    }
+    ASSERT_TRUE (world.Run ("G90 G2 X10 I5 F6000"));
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 10.0, 0.011);
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+}
+
 TEST_F (ProgramRunTest, StopLeavesTheMachineWhereTheProgramSaysItIs)
 {
     world.ConnectSimulator();

@@ -448,6 +448,7 @@ TEST (Planner, SoftLimits)
          },
          13,
          {200, 100}},
+        {"to a limit that was typed in inches", 0, [] (PlannerRig& r) { r.Line ({200 + 1e-9}, 2400); }, 9, {200}},
         {"arc", 185, [] (PlannerRig& r) { r.Arc (195, 0, -2 * pi, 2400); }, 13, {200, std::sqrt (75.0)}},
         {"further out", -30, [] (PlannerRig& r) { r.Line ({-31}, 600); }, 13, {-30}},
         {"back, but not inside", -30, [] (PlannerRig& r) { r.Line ({-25}, 600); }, 9, {-25}},
