@@ -66,6 +66,7 @@ void setOptions (Interpreter::ProgramCls& program)
     preview.lineLimit = s.uiLineLimit;
     preview.timeLimit = s.uiTimeLimit;
     preview.loopLimit = s.uiLoopLimit;
+    preview.loopTime = 1000;
     preview.runTimeCorrection = s.uiRunTimeCorrection;
     preview.arcTolerance = s.ui3DResolution;
     preview.drawArrows = true;

@@ -16,6 +16,9 @@ static constexpr double taper = 0.3; // of a slot whose sides face each other
 static constexpr size_t mostHeld = 2000;
 static constexpr double besideStart = 10.0; // tool radii
 
+// The tool's radius counts this much less: rounded numbers make some slots a little narrower than the tool they are meant for.
+static constexpr double rounding = 0.0004;
+
 static constexpr double tooNear = 0.009; // of the tool's radius
 static constexpr double nearEnough = 0.001;
 
@@ -70,11 +73,11 @@ static double TurnBetween (double from, double to)
 
 bool CutterCompCls::StartCompensation (Point start, int newSide, double diameter)
 {
-    if ((newSide != 1 && newSide != -1) || ! (std::abs (diameter) >= 1e-7) || ! std::isfinite (diameter))
+    if ((newSide != 1 && newSide != -1) || ! (std::abs (diameter) > 2.0 * rounding) || ! std::isfinite (diameter))
         return false;
     if (diameter < 0.0)
         newSide = -newSide;
-    toolRadius = 0.5 * std::abs (diameter);
+    toolRadius = 0.5 * std::abs (diameter) - rounding;
     if (active && newSide == side)
         return true;
 

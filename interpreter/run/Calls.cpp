@@ -182,7 +182,7 @@ int LineParseCls::ExecEnd_Exec (const std::string& key, bool isEndSub)
 
     auto* record = frame.subroutine;
     const bool ownText = record != nullptr && record->kind == SubsCls::OwnProgram;
-    const bool repeats = ! HitsLoopLimit (*block) && block->remaining > 0;
+    const bool repeats = ! HitsLoopLimit (block->count) && block->remaining > 0;
     if (frame.autoRestore && RestoreFrameState (frame) != 0)
         return 1;
     if (repeats)

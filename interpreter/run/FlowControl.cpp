@@ -1,3 +1,4 @@
+#include "core/Clock.h"
 #include "core/StringUtils.h"
 #include "interpreter/read/Characters.h"
 #include "interpreter/read/CodeTables.h"
@@ -267,9 +268,10 @@ void LineParseCls::JumpBack (OWordBlock& block)
     frames.GetCurrent()->currentLine = block.line - 1;
 }
 
-bool LineParseCls::HitsLoopLimit (const OWordBlock& block)
+bool LineParseCls::HitsLoopLimit (int count)
 {
-    const bool hit = options.loopLimit > 0 && block.count >= options.loopLimit;
+    const bool hit =
+        options.loopLimit > 0 && count >= options.loopLimit && Clock::Milliseconds() - startTimeMs >= options.loopTime;
     loopLimitHits += hit ? 1 : 0;
     return hit;
 }
@@ -326,7 +328,7 @@ int LineParseCls::ExecDoEnd (const OWordLine& line, OWordBlock& block)
     bool condition = false;
     if (ReadCondition (condition) != 0)
         return 1;
-    if (! HitsLoopLimit (block) && condition && ! block.done)
+    if (! HitsLoopLimit (block.count) && condition && ! block.done)
         JumpBack (block);
     else
     {
@@ -351,7 +353,7 @@ int LineParseCls::ExecLoopEnd (const OWordLine& line)
     skipTarget.clear();
     if (isRepeat)
         block->remaining--;
-    if (HitsLoopLimit (*block) || block->done || (isRepeat && block->remaining <= 0))
+    if (HitsLoopLimit (block->count) || block->done || (isRepeat && block->remaining <= 0))
         blocks.Pop();
     else
         JumpBack (*block);
@@ -447,11 +449,8 @@ int LineParseCls::ReadGoto()
     int label = 0;
     if (! RoundToInt (value, label) || label <= 0)
         return Fail ("ReadG", "Invalid number %s", "");
-    if (options.loopLimit > 0 && gotoCount >= options.loopLimit)
-    {
-        loopLimitHits++;
+    if (HitsLoopLimit (gotoCount))
         return 0;
-    }
     gotoCount++;
 
     // On the way forward the lines close the blocks that the jump leaves.

@@ -172,7 +172,7 @@ private:
     int ExecLoopEnd (const OWordLine& line);
     int ExecBranch (const OWordLine& line);
     void JumpBack (OWordBlock& block);
-    bool HitsLoopLimit (const OWordBlock& block);
+    bool HitsLoopLimit (int count);
     bool IsSkippingPast (const std::string& key) const { return IsSkipping() && skipTarget != key; }
     int ReadGoto();
 

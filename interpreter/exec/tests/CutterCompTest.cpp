@@ -207,6 +207,8 @@ TEST (CutterComp, NamesWhatTheToolIsTooLargeFor)
         {"G41.1 D4\nG1 X10 Y0\nG3 I-1\nG40", 1, 2},                                     // a hole
         {"G41.1 D4\nG3 X10 Y0 R5\nG1 X20\nX30\nG40", 1, 1},                             // the way in is no arc any more
         {"G41.1 D4\nG1 X10 Y0\nX50\nY20\nX30\nY3\nX27\nY20\nX10\nG40", 3, 3},           // the half of a pocket beyond a neck
+        // A slot as wide as the tool, turned by 30 degrees
+        {"G41.1 D4\nG1 X8.660 Y5\nX17.321 Y10\nX22.321 Y1.340\nX25.785 Y3.340\nX20.785 Y12\nX25.981 Y15\nG40", 0, -1},
         // Round ways in and out, however they are turned, and a pocket that grows from its middle.
         {"G41.1 D2\nG1 X5 Y-5\nG3 X10 Y0 I0 J5\nG3 I-10\nG3 X5 Y5 I-5\nG40", 0, -1},
         {"G68 X50 Y50 R5\nG0 X50 Y50\nG41.1 D10\nG1 X57 Y42\nG3 X65 Y50 J8\nG3 X65 Y50 I-15\nG3 X57 Y58 I-8\nG40", 0, -1},

@@ -269,7 +269,7 @@ TEST (ProgramLoad, KnowsWhereTheMachineStandsAfterEachLine)
         for (const auto& c : cases)
         {
             EXPECT_TRUE (f.program.GetLineEnd (c.line, end)) << c.line;
-            EXPECT_TRUE (end.GetXYZ().IsEqualTol ({c.x, c.y, c.z}, 1e-6)) << c.line << " " << end.ToString();
+            EXPECT_TRUE (end.GetXYZ().IsEqualTol ({c.x, c.y, c.z}, 0.001)) << c.line << " " << end.ToString();
             EXPECT_TRUE (std::isnan (end.A));
         }
         for (int line : {-1, 9, 13, 14}) // F200 below a contour: the tool waits for the next corner

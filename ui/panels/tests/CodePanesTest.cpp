@@ -231,6 +231,10 @@ TEST_F (CodePanesTest, ACheckFindsTheFirstErrorAndCanBeAborted)
     };
     EXPECT_EQ (run ("O1 sub\nG0 X#1\nO1 endsub\nO1 call [5]\n"), "");
     EXPECT_TRUE (run ("G0 X1\n\nG0 X[1+\n").contains ("Line 3:"));
+    // An arc that begins where a loop of many rounds ends
+    EXPECT_EQ (run ("G0 X10 Y0\n#1 = 0\no1 while [#1 LT 360]\n#1 = [#1 + 1]\nG1 X[10*COS[#1]] Y[5*SIN[#1]] F900\no1 endwhile\n"
+                    "G2 X-10 Y0 I-10\n"),
+               "");
     EXPECT_TRUE (run ("").isNotEmpty());
 
     auto& limits = Globals().program->loadOptions;
