@@ -77,10 +77,10 @@ void Shapes::WriteStart()
         WriteRetract();
 }
 
+// The length of the tool in the spindle stays in force: the next start begins with Safe Height, and goes there with this tool.
 void Shapes::WriteStop()
 {
     WriteSpindleOff();
-    WriteToolLengthOff();
 }
 
 const ShapeLayer* Shapes::FindFilled (const juce::String& name) const

@@ -130,7 +130,7 @@ TEST_F (DrawingTest, AToolWithItsOwnLengthRisesBeforeItTravels)
     const auto program = Program();
     EXPECT_THAT (program, HasSubstr ("|T1 M06|G43 H1|M3 S24000.0|G00 Z20.0|G00 X5.0 Y5.0|"));
     EXPECT_THAT (program, HasSubstr ("|M5|G49|T2 M06|G43 H2|M3|G00 Z20.0|G00 X50.0 Y5.0|"));
-    EXPECT_THAT (program, HasSubstr ("|M5|G49|%|"));
+    EXPECT_THAT (program, HasSubstr ("|M5|%|")); // else the next start would go to Safe Height without the length
 
     options.UseToolChangePause = true; // at which the operator may already change the tool
     EXPECT_THAT (Program(), HasSubstr ("|M5|M0|G49|T2 M06|G43 H2|M3|G00 Z20.0|G00 X50.0 Y5.0|"));
