@@ -16,7 +16,8 @@
     SetEStopped     0 to 6          7       7
     ClearEStop      7               0       1 to 5
 
-While nothing runs, a pause and a stop only end the permissions that were given: the next start finds the state at rest.
+While nothing runs, a pause and a stop only end the permissions that were given: the next start finds the state at rest. Until the
+owner's script for a stop moves, another stop does no more than that, either: see stillUntil.
 */
 template <typename Change>
 bool RunStateCls::ChangeAbortState (Change change)
@@ -92,10 +93,16 @@ bool RunStateCls::IsInTime() const
     return permission.Holds() && Clock::Seconds() - requestTime <= patience;
 }
 
+/** Called under abortLock. The owner's script for a stop hasn't moved yet, and no pause or emergency stop has come. */
+bool RunStateCls::IsStill() const
+{
+    return abortState == AbortNone && Clock::Seconds() < stillUntil;
+}
+
 bool RunStateCls::MayBegin()
 {
     const std::lock_guard<std::mutex> guard (abortLock);
-    return IsInTime();
+    return IsInTime() || IsStill();
 }
 
 Permission RunStateCls::GetPermission()
@@ -117,7 +124,7 @@ bool RunStateCls::RequestStop()
             Permission::Stop();
             if (s > StopRequested)
                 return refused;
-            return runMode == RunIdle && s == AbortNone ? (int) AbortNone : StopRequested;
+            return (runMode == RunIdle && s == AbortNone) || IsStill() ? (int) AbortNone : StopRequested;
         });
 }
 
@@ -169,8 +176,11 @@ bool RunStateCls::AdmitRun (int mode, const Permission& asked)
         [&] (int s)
         {
             const bool mayStart = runMode == RunIdle || s == AbortNone || s == Paused;
-            if (! mayStart || ! asked.Holds())
+            const bool isStopScript = runMode == RunIdle && IsStill();
+            if (! mayStart || ! (asked.Holds() || isStopScript))
                 return refused;
+            if (! isStopScript)
+                stillUntil = 0.0; // the operator gives a command while the script is halted: a stop ends both
             permission = asked;
             requestTime = Clock::Seconds();
             runMode = mode;

@@ -79,6 +79,11 @@ protected:
 
     Live<int> runMode;
     Live<int> runItemCount;
+    /**
+        The owner's script for a stop may switch off a laser. So until this time (s) another stop doesn't end the script, but only
+        keeps it from moving. 0 when the script has begun to move, and for every other run.
+    */
+    Live<double> stillUntil;
 
     /** Begins a run. False after a stop, and while the run that it would interrupt is about to pause, go on or end. */
     bool AdmitRun (int mode, const Permission& permission);
@@ -91,6 +96,7 @@ private:
     template <typename Change>
     bool ChangeAbortState (Change change);
     bool IsInTime() const;
+    bool IsStill() const;
 
     std::mutex abortLock; // guards changes of those below, and the admission of a run
     Live<int> abortState;

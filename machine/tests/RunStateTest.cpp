@@ -1,5 +1,7 @@
 #include "machine/RunState.h"
 
+#include "core/Clock.h"
+
 #include <gtest/gtest.h>
 
 namespace
@@ -29,7 +31,9 @@ public:
     void SetRunMode (int mode) { runMode = mode; }
     void AbortStateChanged() override { ++changes; }
     using RunStateCls::AdmitRun;
+    using RunStateCls::MayBegin;
     using RunStateCls::SettleIdle;
+    using RunStateCls::stillUntil;
 
     int changes = 0;
 };
@@ -85,6 +89,33 @@ TEST (RunStateTest, AStopWhileNothingRunsOnlyTakesPermissionsBack)
         EXPECT_TRUE (state.AdmitRun (RunStateCls::ProgramRunning, Permission()));
         state.SetRunMode (RunStateCls::RunIdle);
     }
+}
+
+TEST (RunStateTest, OnlyTheStopScriptBeginsAfterAnotherStop)
+{
+    State state;
+    const Permission asked;
+    state.stillUntil = Clock::Seconds() + 60.0;
+    state.RequestStop();
+    EXPECT_TRUE (state.AdmitRun (RunStateCls::RunRequested, asked));
+    EXPECT_TRUE (state.RequestStop());
+    EXPECT_EQ (state.GetAbortState(), RunStateCls::AbortNone);
+    EXPECT_TRUE (state.MayBegin());
+
+    // A command while the script is halted.
+    state.SetPaused();
+    EXPECT_FALSE (state.AdmitRun (RunStateCls::RunRequested, asked));
+    EXPECT_TRUE (state.AdmitRun (RunStateCls::RunRequested, Permission()));
+    state.RequestStop();
+    EXPECT_EQ (state.GetAbortState(), RunStateCls::StopRequested);
+    EXPECT_FALSE (state.MayBegin());
+
+    // An emergency stop also ends the script.
+    State other;
+    other.stillUntil = Clock::Seconds() + 60.0;
+    EXPECT_TRUE (other.AdmitRun (RunStateCls::RunRequested, Permission()));
+    other.RequestEStop();
+    EXPECT_FALSE (other.MayBegin());
 }
 
 TEST (RunStateTest, AnEStopReleasedDuringARunStillEndsIt)

@@ -150,6 +150,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
         return true;
     }
 
+    stillUntil = 0.0; // a stop from now on ends the run; the check below sees every earlier one
     if (! work.hasMoved && ! GetPermission().Holds())
     {
         EndUnasked(); // it was stopped before its first move

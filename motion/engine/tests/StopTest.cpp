@@ -422,6 +422,64 @@ TEST_F (StopTest, LeavesNothingToRunWhenItComesAtTheEnd)
             }
 }
 
+/** A laser is stopped, and the owner's script for that begins. */
+struct StopScriptTest : StopTest
+{
+    const TempFolder profile;
+
+    void StopLaser (const std::string& script)
+    {
+        juce::File (profile.path()).getChildFile ("Scripts").createDirectory();
+        profile.write ("Scripts/OnStop.gcode", script);
+        world.profile = juce::File (profile.path());
+        world.Load ("G21 G91 M3 S500\nG1 X500 F6000\nM2\n");
+        const double begin = world.X();
+        ASSERT_TRUE (world.Start());
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > begin + 1.0; }));
+        const int before = world.done;
+        Do (Stop);
+        while (world.done == before || world.engine.HasEndEvent()) // the script begins within a millisecond
+            std::this_thread::yield();
+    }
+};
+
+TEST_F (StopScriptTest, AnotherStopLetsItSwitchOffTheLaserButNotMove)
+{
+    for (int i = 0; i < 20; ++i)
+    {
+        SCOPED_TRACE (i);
+        StopLaser ("M5\nG4 P0.1\nG90 G0 Z5\nM2\n");
+        std::this_thread::sleep_for (std::chrono::microseconds (200 * i));
+        Do (Stop);
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.stops == i + 1 && world.engine.IsIdle(); }));
+        EXPECT_EQ (world.machine.GetSpindleDir(), 0);
+        EXPECT_EQ (world.Z(), 0.0);
+    }
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+}
+
+TEST_F (StopScriptTest, EndsByAnEmergencyStopAndByAStopOnceItMovesOrAfterASecond)
+{
+    const std::string waits = "M5\nG4 P60\nM2\n";
+    const auto isOff = [&] { return world.machine.GetSpindleDir() == 0; };
+    StopLaser ("M5\nG90 G0 Z500\nM2\n");
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() > 0.1; }));
+    Do (Stop);
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_LT (world.Z(), 100.0);
+
+    StopLaser (waits);
+    ASSERT_TRUE (EngineWorld::WaitFor (isOff));
+    std::this_thread::sleep_for (std::chrono::milliseconds (1100));
+    Do (Stop);
+    EXPECT_TRUE (world.WaitForEnd());
+
+    StopLaser (waits);
+    ASSERT_TRUE (EngineWorld::WaitFor (isOff));
+    Do (EStop);
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
+}
+
 /** What its driver does for a pendant's wheel. */
 class TurningWheel
 {
