@@ -16,8 +16,8 @@
     SetEStopped     0 to 6          7       7
     ClearEStop      7               0       1 to 5
 
-While nothing runs, a pause and a stop only end the permissions that were given: the next start finds the state at rest. Until the
-owner's script for a stop moves, another stop does no more than that, either: see stillUntil.
+While nothing runs, a pause and a stop only end the permissions that were given: the next start finds the state at rest.
+While the owner's script for a stop begins, another stop only ends permissions, too: see stillUntil.
 */
 template <typename Change>
 bool RunStateCls::ChangeAbortState (Change change)
@@ -179,8 +179,6 @@ bool RunStateCls::AdmitRun (int mode, const Permission& asked)
             const bool isStopScript = runMode == RunIdle && IsStill();
             if (! mayStart || ! (asked.Holds() || isStopScript))
                 return refused;
-            if (! isStopScript)
-                stillUntil = 0.0; // the operator gives a command while the script is halted: a stop ends both
             permission = asked;
             requestTime = Clock::Seconds();
             runMode = mode;

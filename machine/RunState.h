@@ -81,7 +81,7 @@ protected:
     Live<int> runItemCount;
     /**
         The owner's script for a stop may switch off a laser. So until this time (s) another stop doesn't end the script, but only
-        keeps it from moving. 0 when the script has begun to move, and for every other run.
+        keeps it from moving. 0 once the script moves or has ended.
     */
     Live<double> stillUntil;
 
