@@ -213,6 +213,12 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
         view->StartTimer (s.ui3DRefresh);
 }
 
+void CommandsCls::SaveSettings()
+{
+    if (! Globals().SaveSettings())
+        Globals().PostWarning (Translate ("There is a problem accessing settings file."));
+}
+
 // Closes the program, and every part takes the changed settings over.
 void CommandsCls::ChangeSettings (const std::function<void (SettingsStruct&)>& change)
 {
@@ -223,8 +229,7 @@ void CommandsCls::ChangeSettings (const std::function<void (SettingsStruct&)>& c
 
     const auto before = std::make_unique<SettingsStruct> (s);
     change (s);
-    if (! globals.SaveSettings())
-        globals.PostWarning (Translate ("There is a problem accessing settings file."));
+    SaveSettings();
     SetMainSettings (before.get());
 
     globals.SetLock (false);

@@ -88,6 +88,7 @@ public:
     void RefreshStopCommands();
 
     // Settings
+    void SaveSettings(); // warns when that fails
     void SetMainSettings (const SettingsStruct* previous);
     bool ApplySettingsFile (const juce::File& file, bool temporary);
     // Ask for the file. Its settings become those of the profile.

@@ -59,12 +59,7 @@ static std::function<void()> warnOfMovedAxis (std::function<void()> done)
 // a power cut would bring back the old one.
 static void saveProbeSize()
 {
-    whenControllerIdle (
-        []
-        {
-            if (! Globals().SaveSettings())
-                Globals().PostWarning (Translate ("There is a problem accessing settings file."));
-        });
+    whenControllerIdle ([] { Globals().commands->SaveSettings(); });
     _MotionEngine_CB_Reload();
 }
 

@@ -17,7 +17,7 @@ static constexpr size_t mostHeld = 2000;
 static constexpr double besideStart = 10.0; // tool radii
 
 // The tool's radius counts this much less: rounded numbers make some slots a little narrower than the tool they are meant for.
-static constexpr double rounding = 0.0004;
+static constexpr double rounding = 0.0004; // mm
 
 static constexpr double tooNear = 0.009; // of the tool's radius
 static constexpr double nearEnough = 0.001;

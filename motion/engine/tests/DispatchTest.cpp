@@ -379,7 +379,7 @@ TEST_F (EStopRealTimeTest, EndsAProbeMoveThatTheControllerNeverFinishes)
 }
 
 // A belt sets the speed of this spindle, and a clutch starts it.
-TEST (SpindleTest, AProgramGoesOnWhenASpindleOfAnotherSpeedTurnsSteadily)
+TEST (SpindleRealTimeTest, AProgramGoesOnWhenASpindleOfAnotherSpeedTurnsSteadily)
 {
     const FastClock clock (10);
     EngineWorld world;

@@ -423,7 +423,7 @@ TEST_F (StopTest, LeavesNothingToRunWhenItComesAtTheEnd)
 }
 
 /** A laser is stopped, and the owner's script for that begins. */
-struct StopScriptTest : StopTest
+struct StopScriptRealTimeTest : StopTest
 {
     const TempFolder profile;
 
@@ -443,7 +443,7 @@ struct StopScriptTest : StopTest
     }
 };
 
-TEST_F (StopScriptTest, AnotherStopLetsItSwitchOffTheLaserButNotMove)
+TEST_F (StopScriptRealTimeTest, AnotherStopLetsItSwitchOffTheLaserButNotMove)
 {
     for (int i = 0; i < 20; ++i)
     {
@@ -458,7 +458,7 @@ TEST_F (StopScriptTest, AnotherStopLetsItSwitchOffTheLaserButNotMove)
     EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
 }
 
-TEST_F (StopScriptTest, EndsByAnEmergencyStopAndByAStopOnceItMovesOrAfterASecond)
+TEST_F (StopScriptRealTimeTest, EndsByAnEmergencyStopAndByAStopOnceItMovesOrAfterASecond)
 {
     const std::string waits = "M5\nG4 P60\nM2\n";
     const auto isOff = [&] { return world.machine.GetSpindleDir() == 0; };
