@@ -18,7 +18,9 @@ void MotionEngineCls::ShowDialogAlert (EngineDialogs::Icon icon, const juce::Str
         return;
     }
     const int run = dialogs->Open();
-    windows->ShowAlert (icon, title, text, [link = dialogs, run] (bool ok) { link->Close (run, ok); });
+    // The box of an error has nothing to cancel: closed by Escape, too, it leaves a halted program as it is.
+    const bool isError = icon == EngineDialogs::WarningIcon;
+    windows->ShowAlert (icon, title, text, [link = dialogs, run, isError] (bool ok) { link->Close (run, ok || isError); });
 }
 
 void MotionEngineCls::ShowError (const juce::String& message)

@@ -21,7 +21,7 @@
 class ScriptedDialogs : public EngineDialogs
 {
 public:
-    void ShowAlert (Icon, const juce::String&, const juce::String& text, std::function<void (bool)> closed) override
+    void ShowAlert (Icon icon, const juce::String&, const juce::String& text, std::function<void (bool)> closed) override
     {
         {
             const std::lock_guard<std::mutex> guard (lock);
@@ -32,7 +32,7 @@ public:
                 return;
             }
         }
-        closed (true);
+        closed (icon != WarningIcon); // errors by Escape
     }
     void ShowScript (const ScriptDialog& dialog, std::function<void (bool, const std::vector<double>&)> closed) override
     {
