@@ -170,7 +170,7 @@ o<chkuv> else
 
   ;move to compensate
   o<chkok> if [#<ok>]
-    G91 G00 U[-#<_gantrysquare_dir> * #<_gantrysquare_move_u>] V[-#<_gantrysquare_dir> * #<_gantrysquare_move_v>]
+    G91 G53 G00 U[-#<_gantrysquare_dir> * #<_gantrysquare_move_u>] V[-#<_gantrysquare_dir> * #<_gantrysquare_move_v>]
     G90
   o<chkok> endif
   M11P1

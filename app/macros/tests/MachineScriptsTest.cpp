@@ -105,6 +105,7 @@ TEST_F (MachineScripts, SquareAGantry)
     s.gantrySquareAxis = 0;
     s.gantrySquareDir = -1;
     Set ("_limitpin_un = 1; _limitpin_vn = 2; _gantrysquare_speed = 600");
+    ASSERT_TRUE (RunCode ("G10 L2 P1 R30")); // a part that lay askew
 
     for (const bool stopped : {false, true})
     {
@@ -119,6 +120,7 @@ TEST_F (MachineScripts, SquareAGantry)
         EXPECT_TRUE (Until ([&] { return std::equal (motors, motors + 9, s.motorOutputOrder); }, 5)) << stopped;
         EXPECT_TRUE (Log().contains ("Gantry is square, V axis difference was 1")) << Log();
         EXPECT_TRUE (stopped || Until ([&] { return warning.sawBox; })) << "X stands elsewhere than it says";
+        EXPECT_NEAR (machine().GetMotorPosition().U - machine().GetMotorPosition().V, 1, 0.01) << "both motors go back as far";
         ASSERT_TRUE (Until ([] { return Globals().IsUIReady(); }));
     }
 }
