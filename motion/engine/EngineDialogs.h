@@ -51,8 +51,8 @@ public:
     virtual ~EngineDialogs() = default;
 
     /**
-        A further text while an alert is open changes the one that is shown, a repeated text is counted in it. Every call is
-        answered once, on any thread, when the alert has closed.
+        While an alert is open, a further text follows a warning and replaces what only informs; a repeated text is counted. Every
+        call is answered once, on any thread, when the alert has closed.
     */
     virtual void ShowAlert (Icon icon, const juce::String& title, const juce::String& text,
                             std::function<void (bool ok)> closed) = 0;

@@ -64,11 +64,13 @@ void EngineWindows::OpenAlert (Icon icon, const juce::String& title, const juce:
     if (alert != nullptr && alert->isCurrentlyModal (false))
     {
         alertCallers->push_back (std::move (closed));
-        alertWarns = alertWarns || warns;
-        if (text == alertText)
+        const bool isRepeated = alertText.contains (text);
+        if (isRepeated)
             ++alertRepeats;
-        alert->setMessage (text == alertText ? text + " (" + juce::String (alertRepeats) + ")" : text);
-        alertText = text;
+        else
+            alertText = alertWarns ? alertText + "\n\n" + text : text; // a warning stays until it has been read
+        alertWarns = alertWarns || warns;
+        alert->setMessage (isRepeated ? alertText + " (" + juce::String (alertRepeats) + ")" : alertText);
         alert->OpensByItself(); // as nobody has read the new text
         return;
     }

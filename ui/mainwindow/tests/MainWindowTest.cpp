@@ -484,6 +484,20 @@ TEST_F (MainWindowTest, AQuestionWaitsForAMomentWithoutKeys)
     EXPECT_TRUE (Until ([] { return Box() == nullptr; }));
 }
 
+TEST_F (MainWindowTest, AWarningStaysUntilItHasBeenRead)
+{
+    const auto show = [] (EngineDialogs::Icon icon, const char* text) { engine().ShowDialogAlert (icon, "Error", text); };
+    show (EngineDialogs::InfoIcon, "Clamped?");
+    show (EngineDialogs::WarningIcon, "Machine limit reached.");
+    UntilAsked();
+    EXPECT_EQ (Box()->getDescription(), "Error. Machine limit reached.");
+    for (const char* count : {"", " (2)"})
+    {
+        show (EngineDialogs::WarningIcon, "No tool.");
+        EXPECT_EQ (Box()->getDescription(), juce::String ("Error. Machine limit reached.\n\nNo tool.") + count);
+    }
+}
+
 // Escape also is the key of the emergency stop.
 TEST_F (MainWindowTest, AMessageThatAStopKeyClosesLetsNothingGoOn)
 {
