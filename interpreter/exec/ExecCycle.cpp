@@ -117,7 +117,8 @@ int LineExecCls::FindCycleLevels()
     };
     const double depthBelowR = cycles.depthLevel - cycles.rLevel;
     cycles.rLevel = findLevel (words.R, first.values[axis], cycles.rLevel);
-    if (drills && ! std::isfinite (cycles.rLevel))
+    const bool isMeasuredLater = options.tolerateNonFinite && words.R.present;
+    if (drills && ! std::isfinite (cycles.rLevel) && ! isMeasuredLater)
         return Fail ("ExecCycle", "Cycle is invalid without %s word", "R");
     if (! std::isfinite (cycles.rLevel))
         cycles.rLevel = start.values[axis];

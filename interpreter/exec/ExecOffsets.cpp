@@ -378,7 +378,9 @@ int LineExecCls::ExecRotation()
     if (uvw && (words.X.present || words.Y.present || words.Z.present))
         return Fail ("ExecCode", "Words '%s' and '%s' can not be used at same time", "XYZ", "UVW");
 
-    const double angle = words.R.present ? words.R.value : 0.0;
+    double angle = words.R.present ? words.R.value : 0.0;
+    if (options.tolerateNonFinite && ! std::isfinite (angle))
+        angle = 0.0; // a check doesn't know yet what the program will measure
     if (! (std::abs (angle) <= farthestPosition))
         return Fail ("ExecCode", "Invalid number %s", "R");
     if (uvw)

@@ -224,6 +224,17 @@ TEST (Cycles, CutThreadsDeeperAndDeeper)
     }
 }
 
+TEST (Cycles, AreCheckedBeforeTheirHeightIsMeasured)
+{
+    ProgramRunner runner;
+    runner.options.tolerateNonFinite = true;
+    const std::string measure = "F100 G0 Z5\nG38.2 Z-20\n#<top> = #<_measure_z>\n";
+    for (const char* lines : {"G0 Z[#<top> + 10]\nG81 X5 Z[#<top> - 3] R[#<top> + 2]\nX9", "G81 X5 Z[#<top> - 3] R[#<top> + 2]",
+                              "G91 G0 Z2\nG90\nG83 X5 Z[#<top> - 3] R[#<top> + 2] Q1", "G68 R[#<top>]\nG1 X9"})
+        EXPECT_EQ (runner.Preview (measure + lines), -1) << lines << runner.Error();
+    EXPECT_EQ (runner.Preview ("F100 G81 X5 Z-3"), 1);
+}
+
 TEST (Cycles, RefuseWhatTheyCannotDo)
 {
     const struct
