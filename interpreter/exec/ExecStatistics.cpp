@@ -108,10 +108,14 @@ void LineExecCls::UpdateStatistics (const MotionCmd::Data* record)
     ExtentRange all{statExtentMin, statExtentMax}, cut{statCutMin, statCutMax};
     ExtentRange kind = rapid ? ExtentRange{statRapidMin, statRapidMax} : ExtentRange{statFeedMin, statFeedMax};
 
+    // In a turned program X and Y both move when a line names one of them. A rapid move that names neither leads to where the
+    // machine parks (G28).
+    const bool parks = rapid && move.axisGiven[0] == 0 && move.axisGiven[1] == 0;
     for (int axis = 0; axis < axisCount; ++axis)
     {
         const double end = move.endPosition[axis];
-        if (move.axisGiven[axis] != 0)
+        const bool isTurned = axis < 2 && ! parks && std::abs (move.moveVector[axis]) > 1e-6;
+        if (move.axisGiven[axis] != 0 || isTurned)
         {
             all.Add (axis, end);
             kind.Add (axis, end);

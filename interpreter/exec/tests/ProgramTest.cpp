@@ -494,6 +494,12 @@ TEST (Program, EstimatesItsTimeAndSize)
         ASSERT_EQ (runner.Preview (program), -1) << runner.errors.GetText (true);
         EXPECT_NEAR (parser.statCutMax.X, 20.0, 1e-9) << curve;
     }
+
+    // In a turned program a line that names X moves Y, too. The parking place of G28 doesn't count.
+    runner.state.home1.Y = 500.0;
+    ASSERT_EQ (runner.Preview ("F600 G0 X0 Y0\nG68 R-30\nG1 X100\nG28"), -1) << runner.errors.GetText (true);
+    EXPECT_NEAR (parser.statExtentMin.Y, -50.0, 1e-9);
+    EXPECT_NEAR (parser.statExtentMax.Y, 0.0, 1e-9);
 }
 
 TEST (Program, SwitchesOutliveABrokenRun)
