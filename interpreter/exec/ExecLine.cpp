@@ -161,7 +161,8 @@ void LineExecCls::NoteSkippedFeed (const MotionCmd::MoveData& move)
 
 MotionCmd::Data* LineExecCls::FrontCommand()
 {
-    return cmdQueue.Front (services.GetSettings(), realModalState != nullptr ? realModalState->machineState : nullptr);
+    // Skipped lines have the spindle speed that they name: the real spindle may stand.
+    return cmdQueue.Front (services.GetSettings(), live && realModalState != nullptr ? realModalState->machineState : nullptr);
 }
 
 int LineExecCls::QueueBegin()

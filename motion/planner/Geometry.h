@@ -108,6 +108,7 @@ inline MotionCmd::Data& AddPiece (MotionCmd::Data& record)
     piece.move.speed = record.move.speed;
     piece.move.speedMode = record.move.speedMode;
     piece.move.feedRate = record.move.feedRate;
+    piece.move.spindleSpeed = record.move.spindleSpeed;
     piece.move.probeMode = record.move.probeMode;
     piece.move.limitKind = record.move.limitKind;
     return piece;

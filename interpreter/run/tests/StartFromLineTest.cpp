@@ -257,6 +257,9 @@ TEST (StartFromLine, GoesDownAsTheSkippedLinesFed)
     for (const char* program : {"G95 M3 S5000\nG1 F0.01 X5\nX6", "G93\nG1 F10 X5\nF10 X6"})
     {
         ScriptRunner runner;
+        StubMachine machine; // a sensor measures its spindle, which stands
+        runner.state.machineState = &machine;
+        runner.services.settings.spindleSync = 2;
         runner.Run (program, 0, 2);
         ASSERT_EQ (runner.machine.OfType (MotionCmd::MoveLine).size(), 2u);
         EXPECT_NEAR (runner.machine.OfType (MotionCmd::MoveLine)[0].move.speed * 60.0, 50.0, 1e-6) << program;

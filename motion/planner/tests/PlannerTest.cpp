@@ -654,6 +654,19 @@ TEST (Backlash, AShortWayBackTakesUpTheWholePlay)
     EXPECT_NEAR (rig.GetPositions().back().tool[0], -9.99, 1e-9);
 }
 
+TEST (Backlash, EveryPieceOfAnArcFollowsTheSpindle)
+{
+    PlannerRig rig;
+    SetPlay (rig.settings, 2, 0.1);
+    rig.settings.speedSpindleOverride = 0.5;
+    rig.Start();
+    rig.Arc (10, 0, 2 * pi, 600).move.spindleSpeed = 10000.0; // G95 F0.06
+    rig.Add (MotionCmd::End);
+    ASSERT_TRUE (rig.Run());
+    for (const auto& s : rig.GetPositions())
+        ASSERT_LT (s.velocity, 5.1);
+}
+
 TEST (Backlash, InternalCompensationReachesEveryPoint)
 {
     for (const int blending : {0, 1, 2})
