@@ -84,12 +84,32 @@ protected:
 TEST_F (DrawingTest, ASquareIsCutOnce)
 {
     Draw ("L", square);
-    options.UseToolChangeOffset = true; // counts with Tool Change only
-    EXPECT_THAT (Convert(), ElementsAre ("%", "G17", "G21", "G90", "G00 Z20.0", "M3 S24000.0", ";  Layer: L",
-                                         ";  Feed Speed: 1000.0000 mm/min", ";  Plunge Speed: 100.0000 mm/min",
-                                         ";  Safe Height: 20.0000 mm", ";  Start Height: 0.0000 mm", ";  Cut Height: -3.0000 mm",
-                                         "G00 X0.0 Y0.0", "G00 Z0.0", "G01 Z-3.0 F100.0", "G01 X10.0 F1000.0", "G01 Y10.0",
-                                         "G01 X0.0", "G01 Y0.0", "G01 Z0.0", "G00 Z20.0", "M5", "%"));
+    options.UseToolChangeOffset = true; // counts with Tool Change only, which counts only when a layer has a number
+    for (const bool toolChange : {false, true})
+    {
+        options.UseToolChange = toolChange;
+        application.program.lines.Clear();
+        EXPECT_THAT (Convert(),
+                     ElementsAre ("%", "G17", "G21", "G90", "G00 Z20.0", "M3 S24000.0", ";  Layer: L",
+                                  ";  Feed Speed: 1000.0000 mm/min", ";  Plunge Speed: 100.0000 mm/min",
+                                  ";  Safe Height: 20.0000 mm", ";  Start Height: 0.0000 mm", ";  Cut Height: -3.0000 mm",
+                                  "G00 X0.0 Y0.0", "G00 Z0.0", "G01 Z-3.0 F100.0", "G01 X10.0 F1000.0", "G01 Y10.0", "G01 X0.0",
+                                  "G01 Y0.0", "G01 Z0.0", "G00 Z20.0", "M5", "%"));
+    }
+}
+
+// Else the second pass would cut the outline with the engraver.
+TEST_F (DrawingTest, ALayerWithoutNumberGetsItsToolBackInEachPass)
+{
+    Draw ("Outline", square);
+    Draw ("Engraving", square, 1);
+    options.UseToolChange = true;
+    options.StepDown = 2;
+    std::string tools;
+    for (const auto& line : Convert())
+        if (line[0] == 'T')
+            tools += line + "|";
+    EXPECT_EQ (tools, "T0 M06|T1 M06|T0 M06|T1 M06|");
 }
 
 TEST_F (DrawingTest, AnEmptyDrawingSaysSo)
