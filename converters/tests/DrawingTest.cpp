@@ -112,6 +112,22 @@ TEST_F (DrawingTest, ALayerWithoutNumberGetsItsToolBackInEachPass)
     EXPECT_EQ (tools, "T0 M06|T1 M06|T0 M06|T1 M06|");
 }
 
+TEST_F (DrawingTest, AnOutlineOfSingleLinesIsCutOnOneSideWhateverTheirDirection)
+{
+    options.SortShapes = false;
+    options.ProcessShapes = true;
+    options.ShapeOffset = 1;
+    for (const double x : {40.0, 20.0}) // closed shapes keep the drawing's order
+        Draw ("A", {{x, 0, 0}, {x + 10, 0, 0}, {x + 10, 10, 0}, {x, 10, 0}, {x, 0, 0}});
+    for (const auto& [from, to] : {std::pair (0, 1), {2, 1}, {2, 3}, {3, 4}})
+        Draw ("B", {square[size_t (from)], square[size_t (to)]});
+    std::string starts;
+    for (const auto& line : Convert())
+        if (line.rfind ("G00 X", 0) == 0)
+            starts += line.substr (4) + "|";
+    EXPECT_EQ (starts, "X51.0 Y11.0|X31.0|X11.0 Y11.0|");
+}
+
 TEST_F (DrawingTest, AnEmptyDrawingSaysSo)
 {
     EXPECT_THAT (Convert(), ElementsAre ("%", "(no elements)", "%"));
