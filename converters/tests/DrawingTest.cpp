@@ -294,6 +294,16 @@ TEST_F (DrawingTest, TheKnifeFollowsTheCut)
     EXPECT_THAT (program, HasSubstr ("|G01 X10.0|G01 Z0.0|G00 Z20.0|G00 C450.0|G00 Z0.0|G01 Z-3.0 F100.0|G01 Y10.0 F1000.0|"));
 }
 
+TEST_F (DrawingTest, ArcsAreReadAsWrittenWhereProgramsBeginWithAbsoluteCentres)
+{
+    application.services.settings.programDistanceModeIJK = 0;
+    Draw ("L", {{10, 0, 0}, {VECTOR (12, 0, 0), VECTOR (11, 0, 0), 1}});
+    Convert();
+    ProgramRunner runner;
+    runner.services.settings = application.services.settings;
+    EXPECT_EQ (runner.Preview (application.Text()), -1) << runner.Error();
+}
+
 TEST (ShapesTest, AllLayersMoveAsOne)
 {
     Shapes shapes (0);
