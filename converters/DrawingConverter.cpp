@@ -1,6 +1,8 @@
 #include "converters/DrawingConverter.h"
 
+#include "interpreter/read/InterpServices.h"
 #include "interpreter/read/LineList.h"
+#include "settings/Settings.h"
 
 DrawingConverter::DrawingConverter (const ImportCADData& chosen, const ConverterHost& application, Drawing kind)
     : ImportConverter (chosen.File, application), shapes (units), drawing (kind)
@@ -48,6 +50,8 @@ bool DrawingConverter::GenerateGCode()
 
 bool DrawingConverter::WriteJob()
 {
+    if (services.GetSettings().programDistanceModeIJK == 0) // programs begin in G90.1, but the arcs are written for G91.1
+        lines.AddLine ("G91.1");
     shapes.WriteStart();
     if (! WritePasses())
         return false;

@@ -157,7 +157,9 @@ bool Shapes::Process (PolyList& polys)
         poly->SetWidth (o.ShapeStroke ? poly->GetWidth() * mm : 0);
         poly->SetFilled (o.ShapeFill && poly->IsFilled());
     }
-    if (! polys.Join (touching, stop) ||
+    // Lines are joined only where one begins at the end of the one before. Closed shapes alone keep the drawing's order.
+    const bool anyOpen = std::any_of (polys.polys.begin(), polys.polys.end(), [] (auto& poly) { return ! poly->IsClosed(); });
+    if ((anyOpen && ! polys.Order (true, stop)) || ! polys.Join (touching, stop) ||
         ! polys.Process (o.ShapePath, o.ShapeStroke, o.ShapeFill, o.ShapeUnion, o.ShapeOffsetRound, o.ShapeOffset, stop))
         return false;
     polys.ScaleXY (1 / mm);

@@ -73,6 +73,8 @@ void Shapes::WriteStart()
     WriteLine ("G90");
     written.anyLayer = false;
     written.repeatXY = true;
+    // Tool Change doesn't count when no layer has a number: T0 would switch off the tool's length, and the tool cut too deep.
+    options.UseToolChange = options.UseToolChange && GetLayers().back()->GetTool() > 0;
     if (options.SafeHeightEnabled)
         WriteRetract();
 }

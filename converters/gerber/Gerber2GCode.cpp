@@ -147,7 +147,8 @@ bool Gerber2GCode::AddOperations()
         AddCenterlines();
     if (o.CutModeOutline && o.UseTracks && ! AddOutlines())
         return false;
-    if (! o.CutModeIsolation && ! o.ClearCopperEnabled)
+    // With Outline, Clear Copper doesn't count: the thin line of the board's edge would be the only copper that stays.
+    if (o.CutModeOutline || (! o.CutModeIsolation && ! o.ClearCopperEnabled))
         return true;
     return MergeCopper (board, {o.UsePolygons, o.UseTracks, o.UsePads, o.UsePadsWithHoles}) &&
            (! o.CutModeIsolation || AddIsolation()) && (! o.ClearCopperEnabled || ClearCopper());

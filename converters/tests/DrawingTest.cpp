@@ -84,12 +84,48 @@ protected:
 TEST_F (DrawingTest, ASquareIsCutOnce)
 {
     Draw ("L", square);
-    options.UseToolChangeOffset = true; // counts with Tool Change only
-    EXPECT_THAT (Convert(), ElementsAre ("%", "G17", "G21", "G90", "G00 Z20.0", "M3 S24000.0", ";  Layer: L",
-                                         ";  Feed Speed: 1000.0000 mm/min", ";  Plunge Speed: 100.0000 mm/min",
-                                         ";  Safe Height: 20.0000 mm", ";  Start Height: 0.0000 mm", ";  Cut Height: -3.0000 mm",
-                                         "G00 X0.0 Y0.0", "G00 Z0.0", "G01 Z-3.0 F100.0", "G01 X10.0 F1000.0", "G01 Y10.0",
-                                         "G01 X0.0", "G01 Y0.0", "G01 Z0.0", "G00 Z20.0", "M5", "%"));
+    options.UseToolChangeOffset = true; // counts with Tool Change only, which counts only when a layer has a number
+    for (const bool toolChange : {false, true})
+    {
+        options.UseToolChange = toolChange;
+        application.program.lines.Clear();
+        EXPECT_THAT (Convert(),
+                     ElementsAre ("%", "G17", "G21", "G90", "G00 Z20.0", "M3 S24000.0", ";  Layer: L",
+                                  ";  Feed Speed: 1000.0000 mm/min", ";  Plunge Speed: 100.0000 mm/min",
+                                  ";  Safe Height: 20.0000 mm", ";  Start Height: 0.0000 mm", ";  Cut Height: -3.0000 mm",
+                                  "G00 X0.0 Y0.0", "G00 Z0.0", "G01 Z-3.0 F100.0", "G01 X10.0 F1000.0", "G01 Y10.0", "G01 X0.0",
+                                  "G01 Y0.0", "G01 Z0.0", "G00 Z20.0", "M5", "%"));
+    }
+}
+
+// Else the second pass would cut the outline with the engraver.
+TEST_F (DrawingTest, ALayerWithoutNumberGetsItsToolBackInEachPass)
+{
+    Draw ("Outline", square);
+    Draw ("Engraving", square, 1);
+    options.UseToolChange = true;
+    options.StepDown = 2;
+    std::string tools;
+    for (const auto& line : Convert())
+        if (line[0] == 'T')
+            tools += line + "|";
+    EXPECT_EQ (tools, "T0 M06|T1 M06|T0 M06|T1 M06|");
+}
+
+TEST_F (DrawingTest, AnOutlineOfSingleLinesIsCutOnOneSideWhateverTheirDirection)
+{
+    options.SortShapes = false;
+    options.ProcessShapes = true;
+    options.ShapeOffset = 1;
+    for (const double x : {40.0, 20.0}) // closed shapes keep the drawing's order
+        Draw ("A", {{x, 0, 0}, {x + 10, 0, 0}, {x + 10, 10, 0}, {x, 10, 0}, {x, 0, 0}});
+    for (const auto& [from, to] : {std::pair (0, 1), {2, 1}, {2, 3}, {3, 4}})
+        Draw ("B", {square[size_t (from)], square[size_t (to)]});
+    std::string starts;
+    for (const auto& line : Convert())
+        if (line.rfind ("G00 X", 0) == 0)
+            starts += line.substr (4) + "|";
+    EXPECT_EQ (starts, "X51.0 Y11.0|X31.0|X11.0 Y11.0|");
 }
 
 TEST_F (DrawingTest, AnEmptyDrawingSaysSo)
@@ -256,6 +292,16 @@ TEST_F (DrawingTest, TheKnifeFollowsTheCut)
     EXPECT_THAT (program, HasSubstr ("|G10 L9 C[#<_machine_c> MOD 360]|G00 C0.0|G00 Z0.0|G01 Z-3.0 F100.0|"
                                      "G03 X0.0 Y0.0 J5.0 C360.0 F1000.0|G01 X10.0|"));
     EXPECT_THAT (program, HasSubstr ("|G01 X10.0|G01 Z0.0|G00 Z20.0|G00 C450.0|G00 Z0.0|G01 Z-3.0 F100.0|G01 Y10.0 F1000.0|"));
+}
+
+TEST_F (DrawingTest, ArcsAreReadAsWrittenWhereProgramsBeginWithAbsoluteCentres)
+{
+    application.services.settings.programDistanceModeIJK = 0;
+    Draw ("L", {{10, 0, 0}, {VECTOR (12, 0, 0), VECTOR (11, 0, 0), 1}});
+    Convert();
+    ProgramRunner runner;
+    runner.services.settings = application.services.settings;
+    EXPECT_EQ (runner.Preview (application.Text()), -1) << runner.Error();
 }
 
 TEST (ShapesTest, AllLayersMoveAsOne)

@@ -219,6 +219,7 @@ void LineParseCls::BeginNextPass()
     modalState->ClearShapes();
     modalState->motionMode = begun->motionMode;
     modalState->distanceMode = begun->distanceMode;
+    modalState->arcCentreMode = begun->arcCentreMode;
     modalState->rotaryDistanceMode = begun->rotaryDistanceMode;
     modalState->feedMode = begun->feedMode;
     modalState->spindleMode = begun->spindleMode;

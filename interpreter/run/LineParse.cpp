@@ -29,6 +29,7 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
     if (options.kind == RunKind::Program) // typed lines keep the modes
     {
         realModalState->distanceMode = services.GetSettings().programDistanceMode;
+        realModalState->arcCentreMode = services.GetSettings().programDistanceModeIJK;
         realModalState->rotaryDistanceMode = services.GetSettings().programDistanceModeABC;
         realModalState->feedMode = 0;
         endSurfaceSpeed (*realModalState);

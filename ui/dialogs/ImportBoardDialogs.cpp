@@ -117,7 +117,7 @@ void Comp_DlgImportGerber::AddClearing()
     constexpr int x = 588;
     auto& o = options;
     AddHeading (at (515, 196), "Clear Copper:");
-    AddBox (at (x, 220, 25), "Enable:", "", o.ClearCopperEnabled);
+    AddBox (at (x, 220, 25), "Enable:", "", o.ClearCopperEnabled, [this] { return ! options.CutModeOutline; });
     AddBox (at (x, 244, 25), "Outline:", "", o.ClearCopperOutline);
     AddLength (at (x, 270), "Border:", o.ClearCopperBorder, {0, 100, 0.01, 1, 50, 0}, {0, 5, 0.001, 0.1, 5, 0});
     AddOperation (x, 296, o.ClearCopperCutHeight, -0.15, -0.006, o.ClearCopperPause, o.ClearCopperToolNumber, 4);

@@ -368,6 +368,9 @@ TEST_F (GerberImportTest, AnOutlineOfSingleLinesIsCutAsOneAndItsHoleFromInside)
 {
     options.CutModeIsolation = false;
     options.CutModeOutline = true;
+    options.ClearCopperEnabled = true; // still ticked from the copper file
+    options.ClearCopperToolDiameter = 1;
+    options.ClearCopperCutHeight = -0.1;
     EXPECT_NEAR (GetCutLength (mm +
                                "%ADD10C,0.1*%D10*X0Y0D02*X200000D01*Y100000D02*X0D01*X200000D02*Y0D01*X1000Y98900D02*X0Y0D01*"
                                "Y100000D02*X200000D01*X50000Y30000D02*X90000D01*Y70000*X50000*Y30000*"),

@@ -273,6 +273,9 @@ TEST (ProgramFlow, BeginsInTheDistanceModeOfTheOptions)
     EXPECT_EQ (runner.Run ("G0 X1"), "X14 Y0;");
     runner.Run ("G0 A90\nG91.2 A90", 2);
     EXPECT_EQ (runner.state.machinePosition.A, 180);
+    const std::string arc = "G90 G0 X1\nG2 F9 X3 I1\nG90.1"; // in G90.1 the arc would need J
+    EXPECT_EQ (runner.Run (arc), "X1 Y0;");
+    EXPECT_EQ (runner.Run (arc, 2), "X1 Y0;X1 Y0;");
 }
 
 TEST (ProgramFlow, EventsSurroundARun)

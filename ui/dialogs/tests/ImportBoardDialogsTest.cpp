@@ -6,11 +6,13 @@ namespace
 class ImportBoardDialogsTest : public RunningApplication
 {
 protected:
+    // By the text right of the box, or by its caption
     static juce::ToggleButton& Box (juce::Component& dialog, const juce::String& text)
     {
         for (auto* child : dialog.getChildren())
             if (auto* field = dynamic_cast<MyRadioButton*> (child))
-                if (auto* box = dynamic_cast<juce::ToggleButton*> (field->getChildComponent (0)); box->getButtonText() == text)
+                if (auto* box = dynamic_cast<juce::ToggleButton*> (field->getChildComponent (0));
+                    box->getButtonText() == text || field->GetCaptionText() == text)
                     return *box;
         throw std::runtime_error ("no such box");
     }
@@ -29,6 +31,10 @@ TEST_F (ImportBoardDialogsTest, OneWayOfCutting)
     EXPECT_TRUE (dialog.options.CutModeCenterline);
     EXPECT_FALSE (dialog.options.CutModeIsolation);
     EXPECT_FALSE (Box (dialog, "Isolation").getToggleState());
+    Click (dialog, "Enable:");
+    Click (dialog, "Outline");
+    EXPECT_FALSE (Box (dialog, "Enable:").isEnabled());
+    EXPECT_TRUE (dialog.options.ClearCopperEnabled); // for the next copper file
     Click (dialog, "Pads");
     EXPECT_FALSE (Box (dialog, "Holes").isEnabled());
     EXPECT_TRUE (dialog.options.UsePadsWithHoles); // for when Pads is ticked again
