@@ -11,8 +11,7 @@ public:
     CodeCheck();
     ~CodeCheck();
 
-    // Ends a check that still runs. fromMachine: the program begins at the machine's position. `done` gets the error with its
-    // line, or an empty text.
+    // Ends a check that still runs. fromMachine: as in ProgramCheck. `done` gets the error with its line, or an empty text.
     void Start (const std::string& program, bool fromMachine, std::function<void (const juce::String& error)> done);
     void Abort(); // `done` isn't called any more
     bool IsRunning() const;

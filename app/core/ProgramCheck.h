@@ -10,7 +10,7 @@
 class ProgramCheck
 {
 public:
-    /** fromMachine: the program begins at the machine's position. */
+    /** fromMachine: typed lines, which begin at the machine's position and keep its modes. */
     explicit ProgramCheck (bool fromMachine);
 
     /** An InterpStatus; the errors say why it isn't InterpEnd. The handler may cancel. */
@@ -21,5 +21,5 @@ public:
 private:
     Interpreter::ModalStateCls state;
     const Interpreter::SubsPathCls folders;
-    const Interpreter::InterpOptions options;
+    Interpreter::InterpOptions options;
 };

@@ -47,6 +47,12 @@ TEST_F (MDITest, RunsCodeExpressionsAndCommands)
     line().Execute ("X7");
     ASSERT_TRUE (Until ([] { return std::abs (WorkPosition()[0] - 7) < 1e-6; }));
     ASSERT_TRUE (UntilIdle());
+    // Its distance modes are.
+    line().Execute ("G91 G90.1");
+    ASSERT_TRUE (Until ([] { return History().contains ("G91 G90.1"); }) && UntilIdle());
+    line().Execute ("G2 X10 I12 J0 F6000");
+    ASSERT_TRUE (Until ([] { return std::abs (WorkPosition()[0] - 17) < 1e-6; }));
+    ASSERT_TRUE (UntilIdle());
 
     line().Execute ("[3*4]");
     EXPECT_TRUE (Until ([] { return Globals().GetLogText().contains ("3*4 = 12"); }));
