@@ -172,8 +172,7 @@ int InterpreterCls::NextInterp()
     while (status == InterpContinue)
     {
         status = ExecuteNextLine();
-        if (status == InterpContinue &&
-            (parser.OfferQueuedCommand() || parser.textLength == 0 || Clock::Milliseconds() - start >= 1.0))
+        if (status == InterpContinue && (parser.OfferQueuedCommand() || Clock::Milliseconds() - start >= 1.0))
             return InterpContinue;
     }
 

@@ -8,6 +8,7 @@
 #include <functional>
 #include <limits>
 #include <memory>
+#include <optional>
 #include <string>
 
 struct ModalValues;
@@ -71,7 +72,7 @@ struct RunWork
     std::function<void()> afterFiles; // to be done when the program's files are read and written
     bool inLine = false;              // the interpreter is reading a line
     bool reading = false;             // and waits in the middle of it, for a file or an expression
-    int heldWhenReading = 0;          // commands in the controller when that wait began
+    std::optional<int> heldAtFirst;   // commands in the controller when the interpreter began to read on without giving one
     int emptyRoom = 0;                // free places in the controller when it holds no command
     double progressTime = 0.0;
 

@@ -46,12 +46,12 @@ void Interpolator_v1::Interpolate()
 
     if (regionStart)
     {
-        regionStart = false;
-        regionTime = 0.0;
         if (execRegion < 7)
             execRegion = SkipEmptyRegions (execRec->move, execRegion);
         if (execRegion > 6 && ! NextPiece())
             return;
+        regionStart = false;
+        regionTime = 0.0;
         PrepareRegion();
     }
     if (state != StateInterpolating)
@@ -90,7 +90,7 @@ bool Interpolator_v1::NextPiece()
             StartMove();
             return true;
         }
-        if (! PassRecord (started))
+        if (! PassRecord (started) || ! CheckCtrl()) // a stop doesn't wait for all the switches that follow
             return false;
     }
 }

@@ -56,6 +56,11 @@ bool Interpolator_v1::IsMoving() const
            (pathVelocity > tiny || std::any_of (jogVel, jogVel + 9, [] (double v) { return std::fabs (v) > tiny; }));
 }
 
+bool Interpolator_v1::HoldsRecords() const
+{
+    return state == StateAnalysing && planStart != GetPrevious ({services.GetQueue().GetReadIndex(), 0});
+}
+
 void Interpolator_v1::LoseSpeed()
 {
     pathVelocity = pathAcceleration = 0.0;

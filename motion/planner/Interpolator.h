@@ -47,6 +47,8 @@ public:
     void LoseSpeed();
     /** Records were read but not planned yet, such as those after a pause. One of them may halt the program. */
     bool HasRecordsToPlan() const { return state == StateAnalysing && (walk.active || analysePoint.index != readyIndex); }
+    /** The planner doesn't run the last records yet: how fast they may end depends on what follows. */
+    bool HoldsRecords() const;
     /** A pause has ended a jog. Unlike a step, it can't be resumed. */
     bool HasPausedJog() const { return jogEnd == PlanPauseRamp; }
 

@@ -340,6 +340,24 @@ TEST (Planner, StopsWithARampAndEStopsAtOnce)
     }
 }
 
+TEST (Planner, AStopComesBeforeTheNextSwitch)
+{
+    PlannerRig rig;
+    rig.Start();
+    for (int i = 0; i < 100; ++i)
+        rig.Add (MotionCmd::Output);
+    rig.Add (MotionCmd::End);
+    rig.onSend = [&] (const PlannerRig::Sent&)
+    {
+        if (rig.sent.size() == 10)
+            rig.abortState = 4;
+        return true;
+    };
+    ASSERT_TRUE (rig.Run());
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateStopped);
+    EXPECT_EQ (rig.sent.size(), 10u);
+}
+
 TEST (Planner, ProbeEvents)
 {
     // Trips in the move, does not trip at all, or another event comes.

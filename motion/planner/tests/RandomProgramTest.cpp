@@ -269,6 +269,11 @@ void RunPrograms (unsigned firstSeed, unsigned count, bool disturb, RandomProgra
         RandomProgram run (seed, extra);
         run.disturb = disturb;
         run.rig.onCycle = [&run] { run.Disturb(); };
+        run.rig.onSend = [&run] (const PlannerRig::Sent&) // this may take time, in which the operator does something
+        {
+            run.Disturb();
+            return true;
+        };
         bool ended = run.rig.Run();
         while (ended && run.rig.planner.GetState() == MotionInterp::StatePaused)
             ended = run.rig.Run();
