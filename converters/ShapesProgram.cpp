@@ -73,7 +73,7 @@ void Shapes::WriteStart()
     WriteLine ("G90");
     written.anyLayer = false;
     written.repeatXY = true;
-    // Tool Change doesn't count when no layer has a number: T0 would switch off the tool's length, and the tool cut too deep.
+    // Tool Change doesn't count when no layer has a tool number: the program would say T0, which has no length, and cut too deep.
     options.UseToolChange = options.UseToolChange && GetLayers().back()->GetTool() > 0;
     if (options.SafeHeightEnabled)
         WriteRetract();

@@ -8,10 +8,11 @@ ProgramCheck::ProgramCheck (bool fromMachine) : folders (Globals().program->subs
     state.CopyFrom (&Globals().program->state, true);
     state.ClearPositions();
     state.toolOffset = POSITION();
-    if (! fromMachine)
-        return;
-    Globals().machineState->UpdateModalState (&state);
-    options.kind = Interpreter::RunKind::Command;
+    if (fromMachine)
+    {
+        Globals().machineState->UpdateModalState (&state);
+        options.kind = Interpreter::RunKind::Command;
+    }
 }
 
 int ProgramCheck::Run (Interpreter::LineListCls& lines, Kestrovan::ThreadHandler& handler)

@@ -117,7 +117,7 @@ int LineExecCls::FindCycleLevels()
     };
     const double depthBelowR = cycles.depthLevel - cycles.rLevel;
     cycles.rLevel = findLevel (words.R, first.values[axis], cycles.rLevel);
-    const bool isMeasuredLater = options.tolerateNonFinite && words.R.present;
+    const bool isMeasuredLater = options.tolerateNonFinite && words.R.present; // a check doesn't know the value of R yet
     if (drills && ! std::isfinite (cycles.rLevel) && ! isMeasuredLater)
         return Fail ("ExecCycle", "Cycle is invalid without %s word", "R");
     if (! std::isfinite (cycles.rLevel))

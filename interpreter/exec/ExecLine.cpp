@@ -161,7 +161,7 @@ void LineExecCls::NoteSkippedFeed (const MotionCmd::MoveData& move)
 
 MotionCmd::Data* LineExecCls::FrontCommand()
 {
-    // Skipped lines have the spindle speed that they name: the real spindle may stand.
+    // The feed of skipped lines goes by the programmed spindle speed: the spindle itself stands.
     return cmdQueue.Front (services.GetSettings(), live && realModalState != nullptr ? realModalState->machineState : nullptr);
 }
 

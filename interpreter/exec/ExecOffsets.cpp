@@ -380,7 +380,7 @@ int LineExecCls::ExecRotation()
 
     double angle = words.R.present ? words.R.value : 0.0;
     if (options.tolerateNonFinite && ! std::isfinite (angle))
-        angle = 0.0; // a check doesn't know yet what the program will measure
+        angle = 0.0; // a check doesn't know an angle yet that the program will measure
     if (! (std::abs (angle) <= farthestPosition))
         return Fail ("ExecCode", "Invalid number %s", "R");
     if (uvw)

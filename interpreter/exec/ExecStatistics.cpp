@@ -108,14 +108,13 @@ void LineExecCls::UpdateStatistics (const MotionCmd::Data* record)
     ExtentRange all{statExtentMin, statExtentMax}, cut{statCutMin, statCutMax};
     ExtentRange kind = rapid ? ExtentRange{statRapidMin, statRapidMax} : ExtentRange{statFeedMin, statFeedMax};
 
-    // In a turned program X and Y both move when a line names one of them. A rapid move that names neither leads to where the
-    // machine parks (G28).
+    // In a turned program a line that names X moves Y, too. A rapid move that names neither of them parks the machine (G28).
     const bool parks = rapid && move.axisGiven[0] == 0 && move.axisGiven[1] == 0;
     for (int axis = 0; axis < axisCount; ++axis)
     {
         const double end = move.endPosition[axis];
-        const bool isTurned = axis < 2 && ! parks && std::abs (move.moveVector[axis]) > 1e-6;
-        if (move.axisGiven[axis] != 0 || isTurned)
+        const bool movesAlong = axis < 2 && ! parks && std::abs (move.moveVector[axis]) > 1e-6;
+        if (move.axisGiven[axis] != 0 || movesAlong)
         {
             all.Add (axis, end);
             kind.Add (axis, end);

@@ -18,9 +18,9 @@ void MotionEngineCls::ShowDialogAlert (EngineDialogs::Icon icon, const juce::Str
         return;
     }
     const int run = dialogs->Open();
-    // The box of an error has nothing to cancel: closed by Escape, too, it leaves a halted program as it is.
-    const bool isError = icon == EngineDialogs::WarningIcon;
-    windows->ShowAlert (icon, title, text, [link = dialogs, run, isError] (bool ok) { link->Close (run, ok || isError); });
+    // An error has nothing to cancel: when its box is closed by Escape, a halted program stays halted.
+    windows->ShowAlert (icon, title, text,
+                        [link = dialogs, run, icon] (bool ok) { link->Close (run, ok || icon == EngineDialogs::WarningIcon); });
 }
 
 void MotionEngineCls::ShowError (const juce::String& message)

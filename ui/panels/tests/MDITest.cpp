@@ -47,7 +47,7 @@ TEST_F (MDITest, RunsCodeExpressionsAndCommands)
     line().Execute ("X7");
     ASSERT_TRUE (Until ([] { return std::abs (WorkPosition()[0] - 7) < 1e-6; }));
     ASSERT_TRUE (UntilIdle());
-    // Its distance modes are.
+    // Distance modes hold for the lines that follow, and for their check.
     line().Execute ("G91 G90.1");
     ASSERT_TRUE (Until ([] { return History().contains ("G91 G90.1"); }) && UntilIdle());
     line().Execute ("G2 X10 I12 J0 F6000");
