@@ -138,7 +138,8 @@ juce::String coordinateScript (CommandID id)
         case 642: return measureAllTools();
 
         // Moves
-        case 644: return workPreamble + "G00 " + allZero + "\n";
+        case 644: // a tool below zero may stand in the part, so it goes up first; one above zero goes down last
+            return workPreamble + "G00 Z[MAX[#<_z>, 0]]\nG00 X0 Y0 A0 B0 C0 U0 V0\nG00 Z0 W0\n";
         case 645: return moveTo();
         case 659: return "G28\n";
         case 660: return "G30\n";

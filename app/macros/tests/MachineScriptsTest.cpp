@@ -180,6 +180,28 @@ TEST_F (MachineScripts, MoveToWhatTheOperatorReads)
     state.warpPoints.Clear();
 }
 
+TEST_F (MachineScripts, MoveToZeroBesideThePart)
+{
+    static std::atomic<int> inPart{0}; // positions on the way across that are too low
+    static std::atomic<double> height{0};
+    Connect (
+        [] (SimMachine& sim)
+        {
+            sim.AddObstacle ([] (const POSITION& tip)
+                             { return inPart += tip.X > 0.01 && tip.X < 2.99 && tip.Z < height - 0.01, false; });
+        });
+    for (const double start : {-4.0, 4.0})
+    {
+        height = -100;
+        ASSERT_TRUE (RunCode ("G0 Z5\nG0 X3 Y2\nG0 Z" + std::to_string (start)));
+        height = std::max (start, 0.0);
+        ASSERT_TRUE (Run (Command::moveToZero));
+        ASSERT_TRUE (UntilIdle());
+        EXPECT_TRUE (machine().GetMotorPosition().IsEqualTol ({0, 0, 0}, 1e-6)) << start;
+        EXPECT_EQ (inPart, 0) << start;
+    }
+}
+
 TEST_F (MachineScripts, UnwindARotaryAxis)
 {
     ASSERT_TRUE (Run (Command::machinePositionToValue, CommandArgsStruct::WithIndex (3, 725)));
