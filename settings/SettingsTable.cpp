@@ -274,7 +274,7 @@ std::vector<SettingRow> makeTable()
             Int (KEY (uiPositionNoOfDecimals), 3, 1, 4),
             Int (KEY (uiPositionAxisOrder), {0, 1, 2, 3, 4, 5, 6, 7, 8}, -1, 8),
             Int (KEY (uiPositionWorkBtnMode), 1, 0, 2),
-            Bool (KEY (uiPositionMachineBtnMode), 1),
+            Bool (KEY (uiPositionMachineBtnMode), 0),
 
             // Speed and spindle panels
             Colour (KEY (uiSpeedColorBack), 0xff1f2930),
