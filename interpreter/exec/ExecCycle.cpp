@@ -34,7 +34,7 @@ int LineExecCls::ExecCycleCode()
 int LineExecCls::CheckCycleModes (const char* method)
 {
     if (modalState->toolCompMode != 0)
-        return Fail (method, "Cycle is invalid with_tool compensation");
+        return Fail (method, "Cycle is invalid with tool compensation");
     if (modalState->feedMode != 0)
         return Fail (method, "Cycle is invalid with feed mode %s", modalState->feedMode == 1 ? "G93" : "G95");
     return 0;
@@ -117,7 +117,8 @@ int LineExecCls::FindCycleLevels()
     };
     const double depthBelowR = cycles.depthLevel - cycles.rLevel;
     cycles.rLevel = findLevel (words.R, first.values[axis], cycles.rLevel);
-    const bool isMeasuredLater = options.tolerateNonFinite && words.R.present; // a check doesn't know the value of R yet
+    // A check doesn't know the value of R yet. It then counts as at least as high as Z.
+    const bool isMeasuredLater = options.tolerateNonFinite && words.R.present && ! std::isfinite (words.R.value);
     if (drills && ! std::isfinite (cycles.rLevel) && ! isMeasuredLater)
         return Fail ("ExecCycle", "Cycle is invalid without %s word", "R");
     if (! std::isfinite (cycles.rLevel))
@@ -131,6 +132,8 @@ int LineExecCls::FindCycleLevels()
                            letter.c_str(), axis == 1 ? "G18" : "G19", letter.c_str());
     if (! std::isfinite (cycles.depthLevel))
         cycles.depthLevel = cycles.rLevel;
+    if (isMeasuredLater)
+        cycles.rLevel = std::max (cycles.rLevel, cycles.depthLevel);
     if (cycles.depthLevel > cycles.rLevel)
         return Fail ("ExecCycle", "Cycle is invalid when %s is less than %s", "R", "Z");
 

@@ -151,6 +151,7 @@ private:
     int ReadLookupValue();
     int ReadOptional();
     bool DividesValues() const;
+    int FailDivision();
     int ReadComment (char replaced);
 
     int ReadNumber (double& value);

@@ -19,8 +19,8 @@ constexpr char noValue[] = "#%s has no value here. Chapter 11 of the manual says
 // Other controls fill these numbers. A program that reads 0 in place of their values cuts at the wrong place.
 bool IsFilledElsewhere (int number)
 {
-    return (number >= 3001 && number <= 3012) || (number >= 4001 && number <= 4130) ||
-           (number >= 5001 && number < firstPlaceNumber);
+    return (number >= 2401 && number <= 2999) || (number >= 3001 && number <= 3012) || (number >= 4001 && number <= 4130) ||
+           (number >= 5001 && number < firstPlaceNumber) || (number >= 10001 && number <= 13999);
 }
 
 // LinuxCNC fills these names.

@@ -7,6 +7,11 @@ namespace Interpreter
 
 // ---- Comments ----
 
+int LineReaderCls::FailDivision()
+{
+    return Fail ("ReadComment", "Write a calculation in square brackets: [#1/2]");
+}
+
 int LineReaderCls::ReadComment (char replaced)
 {
     const char opener = text[position];
@@ -21,7 +26,7 @@ int LineReaderCls::ReadComment (char replaced)
     if (opener != ';' && opener != '/')
         return Fail ("ReadComment", "Unexpected character '%.1s'", text + position);
     if (opener == '/' && DividesValues())
-        return Fail ("ReadComment", "Write a calculation in square brackets: [#1/2]");
+        return FailDivision();
     position++;
     if (text[position] == '/')
         position++;

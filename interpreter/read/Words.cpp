@@ -74,7 +74,11 @@ int LineReaderCls::ReadWordOrComment (char c)
         case '(':
         case ';': return ReadComment (0);
         case '/': return ReadOptional();
-        case '#': return ReadParameterSet();
+        case '#':
+            if (ReadParameterSet() != 0)
+                return 1;
+            SkipBlanks();
+            return text[position] == '/' && text[position + 1] != '/' ? FailDivision() : 0;
         case '$': return ReadLookupValue();
         case '!': return ReadScriptBlock() != 0 ? 1 : ReadScriptText();
         case '[':

@@ -230,6 +230,7 @@ TEST (Cycles, AreCheckedBeforeTheirHeightIsMeasured)
     runner.options.tolerateNonFinite = true;
     const std::string measure = "F100 G0 Z5\nG38.2 Z-20\n#<top> = #<_measure_z>\n";
     for (const char* lines : {"G0 Z[#<top> + 10]\nG81 X5 Z[#<top> - 3] R[#<top> + 2]\nX9", "G81 X5 Z[#<top> - 3] R[#<top> + 2]",
+                              "G0 Z-30\nG81 X5 Z[#<top> - 3] R[#<top> + 2]",
                               "G91 G0 Z2\nG90\nG83 X5 Z[#<top> - 3] R[#<top> + 2] Q1", "G68 R[#<top>]\nG1 X9"})
         EXPECT_EQ (runner.Preview (measure + lines), -1) << lines << runner.Error();
     EXPECT_EQ (runner.Preview ("F100 G81 X5 Z-3"), 1);
@@ -251,7 +252,7 @@ TEST (Cycles, RefuseWhatTheyCannotDo)
         {"G81 Z-5 R1\nG0 Z5\nG81 X2", "Cycle is invalid without R word"},
         {"G86 Z-5 R1", "Cycle G86 with spindle off is invalid"},
         {"G93 G81 Z-5 R1", "Cycle is invalid with feed mode G93"},
-        {"G41.1 D1\nG81 Z-5 R1", "Cycle is invalid with_tool compensation"},
+        {"G41.1 D1\nG81 Z-5 R1", "Cycle is invalid with tool compensation"},
         {"G18 G12 Z-5 R1 W20", "Cycle is invalid in ZX plane"},
         {"G12 Z-5 R1 W6 D6", "Cycle with invalid value W"},
         {"G12 Z5 W20 D6", "Cycle is invalid when R is less than Z"},

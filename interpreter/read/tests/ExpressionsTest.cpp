@@ -194,9 +194,14 @@ TEST (Parameters, ThatOtherControlsFill)
         EXPECT_NEAR (Global (runner, name), value, 1e-9) << name;
 
     const std::pair<const char*, std::string> refused[] = {
-        {"G10 L2 P1 X[#5221 + 0.01]", "#5221"},   {"#1 = #4003", "#4003"},
-        {"#3000 = 1 (no tool)", "#3000"},         {"#3006 = 1", "#3006"},
-        {"o1 if [#<_Absolute>]", "#<_Absolute>"}, {"X[def[#<_value>, 1]]", "#<_value>"},
+        {"G10 L2 P1 X[#5221 + 0.01]", "#5221"},
+        {"#1 = #4003", "#4003"},
+        {"#3000 = 1 (no tool)", "#3000"},
+        {"#3006 = 1", "#3006"},
+        {"o1 if [#<_Absolute>]", "#<_Absolute>"},
+        {"X[def[#<_value>, 1]]", "#<_value>"},
+        {"#1 = #[2400 + 7]", "#2407"},
+        {"G1 X[10 - #13001]", "#13001"},
     };
     for (const auto& [line, name] : refused)
     {

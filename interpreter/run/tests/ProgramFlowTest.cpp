@@ -113,6 +113,8 @@ TEST (ProgramFlow, ErrorsOfLines)
         {"M98 P2\nM2\nO2\nM99 P5", "Command 'M99' can not use other words"},
         {"N20 #2=#1/2", "Write a calculation in square brackets: [#1/2]"},
         {"#2=#1/#3", "Write a calculation in square brackets: [#1/2]"},
+        {"#101 = #100 / 2", "Write a calculation in square brackets: [#1/2]"},
+        {"#3=#1/COS[30]", "Write a calculation in square brackets: [#1/2]"},
         {"o1 repeat [8]/[2]", "Write a calculation in square brackets: [#1/2]"},
         {"G50 S1500", "G50 only ends scaling. Write the highest speed as D after G96, and a zero with G92 (X is a radius)"},
         {"G7\nG28 U0 W0", "U and W are no steps in X and Z here. Write where X and Z end, and G28 alone"},
@@ -123,8 +125,8 @@ TEST (ProgramFlow, ErrorsOfLines)
     }
     EXPECT_EQ (runner.Run ("G0 X1" + std::string (2, '\0') + "2"), "error: Invalid character");
     for (const char* line : {"g0x1y2", "N5G1X1F100", "G80 G1 X1 F9", "G1.00004 X1 F9", "G43 H2 Z10", "G1 F9 X1 ; text ~ \xC3\xA4",
-                             "(\xC3\xA4)", "G41 D1 G96 S200", "/G1 X1 F5", "#!/usr/bin/x", "M3 X1", "G0 X1 /2nd", "G50 G0 X1 S9",
-                             "G8 G0\nU1", "M98 P2\nM2\nO2\nN90 M99 (end of sub)"})
+                             "(\xC3\xA4)", "G41 D1 G96 S200", "/G1 X1 F5", "#!/usr/bin/x", "M3 X1", "G0 X1 /2nd", "#1=5 // half",
+                             "G50 G0 X1 S9", "G8 G0\nU1", "M98 P2\nM2\nO2\nN90 M99 (end of sub)"})
         EXPECT_NE (runner.Run (line).substr (0, 6), "error:") << line << ": " << runner.errors.GetMessage();
 }
 
