@@ -12,7 +12,8 @@
 #include <cmath>
 #include <limits>
 
-static constexpr double shortestSyncDelay = 0.1; // seconds: longer dwells are waited for
+// Longer dwells are waited for, and shorter ones in a row: a loop that waits by them must see its input. A laser's dots go on.
+static constexpr double shortestSyncDelay = 0.1; // seconds
 
 bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, const double* position, bool backlashOnly)
 {
@@ -25,6 +26,8 @@ bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, con
     if (room != Room::Free)
         return room == Room::Dropped;
 
+    if (sourceIndex >= 0 && record->type != MotionCmd::Delay && record->type != MotionCmd::Comment)
+        work.dwelling = false;
     if (record->IsMove() || record->type == MotionCmd::Jog)
     {
         if (! SendMove (sourceIndex, *record, position, backlashOnly))
@@ -373,12 +376,12 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
             if (! (r.delay.seconds > 0.0))
                 break;
             machine.CtrlDelay (source, line, r.delay.seconds);
-            if (r.delay.seconds >= shortestSyncDelay)
+            if (r.delay.seconds >= shortestSyncDelay || work.dwelling)
             {
                 work.syncWait = true;
-                work.dwelling = true;
                 work.delayEnd = Clock::Milliseconds() + 1000.0 * r.delay.seconds;
             }
+            work.dwelling = true;
             break;
         case MotionCmd::SetPosition: SendSetPosition (source, r, position); break;
         case MotionCmd::Pause:

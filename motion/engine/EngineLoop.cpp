@@ -373,7 +373,6 @@ bool MotionEngineCls::HandleSyncWait()
         Clock::Sleep (1.0);
         return true;
     }
-    work.dwelling = false;
     const bool wanted = work.replan || work.syncReplan;
     work.syncWait = false;
     work.restart = false;

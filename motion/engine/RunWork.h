@@ -68,7 +68,7 @@ struct RunWork
     double waitInputStart = 0.0;
     double delayEnd = 0.0;
     bool waitSpindle = false;         // the spindle was switched on again and isn't up to speed yet
-    bool dwelling = false;            // the last record that was sent is a dwell
+    bool dwelling = false;            // the program's last record that was sent is a dwell, texts not counted
     std::function<void()> afterFiles; // to be done when the program's files are read and written
     bool inLine = false;              // the interpreter is reading a line
     bool reading = false;             // and waits in the middle of it, for a file or an expression

@@ -8,6 +8,7 @@
 namespace
 {
 constexpr double tiny = 1e-11;
+constexpr int mostWithoutStop = 200; // texts and switches in a row
 }
 
 Interpolator_v1::Interpolator_v1 (PlannerServices& plannerServices)
@@ -140,12 +141,12 @@ void Interpolator_v1::Init()
     Send (execRec, index);
 }
 
-/** So many records that need no stop would fill the ring before the planner finds an end for its plan. */
+/** A loop that waits may write texts and switch outputs all the time. What it has done must not wait for an end of the plan. */
 void Interpolator_v1::ForceStopOnLongRun()
 {
     if (analyseRec->IsMove() || NeedsStop (*analyseRec))
         recordsWithoutStop = 0;
-    else if (++recordsWithoutStop > services.GetQueue().GetSize() * 0.9)
+    else if (++recordsWithoutStop > mostWithoutStop)
     {
         analyseRec->needsStop = 1;
         recordsWithoutStop = 0;
