@@ -7,16 +7,21 @@ ProgramCheck::ProgramCheck (bool fromMachine) : folders (Globals().program->subs
 {
     state.CopyFrom (&Globals().program->state, true);
     state.ClearPositions();
-    state.toolOffset = POSITION();
     if (fromMachine)
     {
         Globals().machineState->UpdateModalState (&state);
         options.kind = Interpreter::RunKind::Command;
     }
+    else
+    {
+        state.toolOffset = POSITION();
+    }
 }
 
 int ProgramCheck::Run (Interpreter::LineListCls& lines, Kestrovan::ThreadHandler& handler)
 {
+    if (! lines.GetName().empty())
+        options.kind = Interpreter::RunKind::Program; // a file begins in the modes of Program Options
     Interpreter::InterpreterCls interpreter (errors, Globals().GetInterpServices());
     interpreter.SetSubsPaths (folders);
     interpreter.SetModalState (&state, nullptr);

@@ -406,6 +406,19 @@ TEST_F (CommandsTest, ABrokenProgramIsReportedAndGone)
     EXPECT_TRUE (Globals().TestCode ("G0 X1\nM3\nG1 X4 F100\n", line, error)) << error;
 }
 
+TEST_F (CommandsTest, TypedLinesAreCheckedInTheMachinesModesAndFilesInTheirOwn)
+{
+    const std::string arc = "G0 X10 Y0\nG2 X20 I5 J0 F100\n";
+    const auto file = folder.write ("arc.nc", arc);
+    int line = 0;
+    std::string error;
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G43.1 X30\nG0 X0 Y0\nG91")) && UntilIdle());
+    EXPECT_FALSE (Globals().TestCode (arc, line, error)) << "in G91 it ends elsewhere";
+    EXPECT_TRUE (Globals().TestFile (juce::String (file), line, error)) << error;
+    EXPECT_TRUE (Globals().TestCode ("G90 G2 X10 R5 F100", line, error)) << "the tool's offset counts: " << error;
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G90 G49")) && UntilIdle());
+}
+
 TEST_F (CommandsTest, AProgramCanBeDrawnAgainAfterAFailure)
 {
     BoxCloser closer;
