@@ -224,6 +224,7 @@ void SpeedFeedPage::Calculate()
         ShowRecommendation (calc);
     else
         ShowNothing();
+    setButton.setEnabled (feed > 0);
     resized();
 }
 
