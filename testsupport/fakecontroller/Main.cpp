@@ -1,6 +1,7 @@
 // A motion controller in software, for trying the program without a machine: fake_controller [address [port]]
-// Without an address it listens on 127.0.0.1. With one of this computer's addresses the program's list of controllers finds it,
-// from other computers, too. It obeys the words that it reads, each with a number:
+// Without an address it listens on 127.0.0.1. With one of this computer's addresses the list of controllers finds it from other
+// computers. On this one the list needs the same port, so type the address into the settings.
+// It obeys the words that it reads, each with a number:
 
 #include "devices/link/CtrlFrame.h"
 #include "testsupport/FakeNetwork.h"
