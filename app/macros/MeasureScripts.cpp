@@ -32,7 +32,7 @@ Text gridSize (const Text& name, int x, const Text& value, const Text& min, cons
            ");', max=" + max + ", setunits, store, param=" + param + ")\n";
 }
 
-const Text startPosition = label ("Select start postition");
+const Text startPosition = label ("Select start position");
 const Text edges = choice ("X+|X-|Y+|Y-", "orient"), corners = choice ("X+Y+|X+Y-|X-Y-|X-Y+", "corner"),
            axes = choice ("X|Y", "orient");
 

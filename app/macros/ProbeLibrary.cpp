@@ -640,7 +640,7 @@ const std::vector<Subprogram>& subprograms()
             {109, "Probe Check", probeCheck,
              {";Checks probe settings and stops the spindle", "G65 P109 Q0", "  ;Q0 - checks probe pins only", "G65 P109 Q1", "  ;Q1 - checks probe pins and probe type"}},
             {110, "Probe", singleProbe,
-             {";Probes axis and takes measurment", "G65 P110 H2 E-1", "  ;H - axis number", "  ;E - direction", "G65 P110 H2 E-1 R1 Q1",
+             {";Probes axis and takes measurement", "G65 P110 H2 E-1", "  ;H - axis number", "  ;E - direction", "G65 P110 H2 E-1 R1 Q1",
               "  ;R1 - return to start position", "  ;Q1 - checks probe pins and probe type", "G65 P110 H2 E-1 Q0 D10000 K1 J0 F500 I50",
               "  ;Q0 - checks probe pins only", "  ;D - distance (default: from settings)", "  ;K - back (default: from settings)",
               "  ;J - probe size (default: from settings)", "  ;F - probe speed (default: from settings)",

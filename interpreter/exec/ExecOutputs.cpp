@@ -7,7 +7,7 @@ namespace Interpreter
 {
 
 static constexpr int maxData = MotionCmd::BusData::maxLength;
-static constexpr const char* rangeMessage = "Value %s must be beween %d and %d";
+static constexpr const char* rangeMessage = "Value %s must be between %d and %d";
 static constexpr const char* togetherMessage = "Words '%s' and '%s' can not be used at same time";
 static constexpr const char* missingMessage = "Command '%s' without required '%s' word";
 static constexpr const char* uselessMessage = "Word '%s' without command that uses it";

@@ -127,7 +127,7 @@ Kinematics_Tripod::Kinematics_Tripod()
     component = std::make_unique<KinematicsPanel> (
         "A delta robot with rotational joints is a type of parallel robot. It consists of three arms connected to universal "
         "joints at the base. The key design feature is the use of parallelograms in the arms, which maintains the orientation of "
-        "the end effector.This kinematics is often used in pick and place machines, packaging, medical and pharmaceutical "
+        "the end effector. This kinematics is often used in pick and place machines, packaging, medical and pharmaceutical "
         "industry.",
         96,
         Rows{{"Length of push rods", "Arm Length:", shortest, armLength},
@@ -212,7 +212,7 @@ Kinematics_TripodLinear::Kinematics_TripodLinear()
         96,
         Rows{{"Length of push rods", "Arm Length:", shortest, 269.0},
              {"Distance from effector center to push rods", "Effector Offset:", shortest, 33.0},
-             {"Distance from carriage to efector", "Radius:", shortest, 110.0},
+             {"Distance from carriage to effector", "Radius:", shortest, 110.0},
              {"Height of first carriage above table", "Offset 1:", lowest, 0.0},
              {"Height of second carriage above table", "Offset 2:", lowest, 0.0},
              {"Height of third carriage above table", "Offset 3:", lowest, 0.0}});

@@ -84,7 +84,7 @@ private:
 };
 
 // clang-format off
-struct Kinematics_TableAC : Kinematics_TwoRotary { Kinematics_TableAC() : Kinematics_TwoRotary (1000, "Dual totary table with rotation around axis A and C.") {} };
+struct Kinematics_TableAC : Kinematics_TwoRotary { Kinematics_TableAC() : Kinematics_TwoRotary (1000, "Dual rotary table with rotation around axis A and C.") {} };
 struct Kinematics_TableBC : Kinematics_TwoRotary { Kinematics_TableBC() : Kinematics_TwoRotary (1010, "Dual rotary table with rotation around axis B and C.") {} };
 struct Kinematics_TableAB : Kinematics_TwoRotary { Kinematics_TableAB() : Kinematics_TwoRotary (1020, "Dual rotary table with rotation around axis A and B.") {} };
 struct Kinematics_HeadCA : Kinematics_TwoRotary { Kinematics_HeadCA() : Kinematics_TwoRotary (1100, "Dual rotary head with rotation around axis C and A.") {} };
