@@ -183,6 +183,17 @@ TEST (Planner, PassesOtherRecordsOnInOrder)
         }
 }
 
+// A loop that waits writes texts, and gives neither a move nor an end.
+TEST (Planner, HoldsBackNoLongRunOfTexts)
+{
+    PlannerRig rig;
+    rig.Start();
+    for (int i = 0; i < 300; ++i)
+        rig.Add (MotionCmd::Comment);
+    EXPECT_FALSE (rig.Run (2000));
+    EXPECT_GT (rig.sent.size(), 200u);
+}
+
 TEST (Planner, LimitsOfASingleMove)
 {
     struct Case
