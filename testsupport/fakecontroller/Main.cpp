@@ -1,6 +1,7 @@
 // A motion controller in software, for trying the program without a machine: fake_controller [address [port]]
 // Without an address it listens on 127.0.0.1. With one of this computer's addresses the list of controllers finds it from other
-// computers. On this one the list needs the same port, so type the address into the settings.
+// computers. On this one the list needs the same port: close the program, and write into the profile's Settings.settings
+// connectionPrimaryDevice 268501041, connectionPrimarySerial 1234, connectionPrimaryIP 16777343 and connectionPrimaryPort 4357.
 // It obeys the words that it reads, each with a number:
 
 #include "devices/link/CtrlFrame.h"
