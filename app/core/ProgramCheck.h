@@ -10,7 +10,7 @@
 class ProgramCheck
 {
 public:
-    /** fromMachine: typed lines, which begin at the machine's position and keep its modes. */
+    /** fromMachine: typed lines, which begin at the machine's position and keep its modes and its tool's offset. */
     explicit ProgramCheck (bool fromMachine);
 
     /** An InterpStatus; the errors say why it isn't InterpEnd. The handler may cancel. */

@@ -117,7 +117,7 @@ int LineExecCls::FindCycleLevels()
     };
     const double depthBelowR = cycles.depthLevel - cycles.rLevel;
     cycles.rLevel = findLevel (words.R, first.values[axis], cycles.rLevel);
-    // A check doesn't know the value of R yet. It then counts as at least as high as Z.
+    // The check of a program doesn't know a measured R yet, and takes it to be no lower than Z.
     const bool isMeasuredLater = options.tolerateNonFinite && words.R.present && ! std::isfinite (words.R.value);
     if (drills && ! std::isfinite (cycles.rLevel) && ! isMeasuredLater)
         return Fail ("ExecCycle", "Cycle is invalid without %s word", "R");

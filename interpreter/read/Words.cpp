@@ -77,7 +77,7 @@ int LineReaderCls::ReadWordOrComment (char c)
         case '#':
             if (ReadParameterSet() != 0)
                 return 1;
-            SkipBlanks();
+            SkipBlanks(); // #1 = #2 / 2 would be #2, and the rest a comment
             return text[position] == '/' && text[position + 1] != '/' ? FailDivision() : 0;
         case '$': return ReadLookupValue();
         case '!': return ReadScriptBlock() != 0 ? 1 : ReadScriptText();

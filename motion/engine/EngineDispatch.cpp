@@ -12,8 +12,9 @@
 #include <cmath>
 #include <limits>
 
-// Longer dwells are waited for, and shorter ones in a row: a loop that waits by them must see its input. A laser's dots go on.
-static constexpr double shortestSyncDelay = 0.1; // seconds
+// Seconds. The program waits for a shorter dwell only if it follows another one: such a loop looks at an input after each dwell.
+// The dots of a laser have switches or moves between their dwells, and go on without a wait.
+static constexpr double shortestSyncDelay = 0.1;
 
 bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, const double* position, bool backlashOnly)
 {

@@ -141,7 +141,7 @@ void Interpolator_v1::Init()
     Send (execRec, index);
 }
 
-/** A loop that waits may write texts and switch outputs all the time. What it has done must not wait for an end of the plan. */
+/** A loop may write texts and switch outputs without any move. The planner doesn't wait for one before it sends them. */
 void Interpolator_v1::ForceStopOnLongRun()
 {
     if (analyseRec->IsMove() || NeedsStop (*analyseRec))

@@ -1,7 +1,8 @@
 // A motion controller in software, for trying the program without a machine: fake_controller [address [port]]
 // Without an address it listens on 127.0.0.1. With one of this computer's addresses the list of controllers finds it from other
 // computers. On this one the list needs the same port: close the program, and write into the profile's Settings.settings
-// connectionPrimaryDevice 268501041, connectionPrimarySerial 1234, connectionPrimaryIP 16777343 and connectionPrimaryPort 4357.
+// connectionPrimaryDevice 268501041, connectionPrimarySerial 1234, connectionPrimaryPort 4357, and connectionPrimaryIP 16777343,
+// which is 127.0.0.1.
 // It obeys the words that it reads, each with a number:
 
 #include "devices/link/CtrlFrame.h"
