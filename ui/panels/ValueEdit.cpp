@@ -263,17 +263,17 @@ void Comp_BasePanel::resized()
     LayOutValues (getLocalBounds());
 }
 
-// The icon covers the empty left end of the number.
 void Comp_BasePanel::LayOutValues (juce::Rectangle<int> area)
 {
     constexpr int iconSide = 38;
+    constexpr int letterEnd = 26; // the letter of an axis: no number covers it
     const int height = Comp_BasePanel::GetPreferredHeight();
     captionButton.setBounds (area.getX() + 3, area.getY() + height / 2 - iconSide / 2, iconSide, iconSide);
 
     auto numbers = area.withY (area.getY() + 2).withHeight (height);
     if (secondValueLabel.isVisible())
         secondValueLabel.setBounds (numbers.removeFromRight (juce::jmax (0, numbers.getWidth() / 2 - iconSide)));
-    valueLabel.setBounds (numbers);
+    valueLabel.setBounds (numbers.withTrimmedLeft (letterEnd));
 }
 
 void Comp_BasePanel::paint (juce::Graphics& g)
