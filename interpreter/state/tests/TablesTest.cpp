@@ -200,7 +200,8 @@ TEST_F (TableFiles, CsvComesBack)
 
 TEST_F (TableFiles, ForeignCsv)
 {
-    folder.write ("tools.csv", "Tool,Description,ToolType,Diameter,NumTeeth,Stype,Spin,Ftype,FeedXY\r\n"
+    folder.write ("tools.csv", "\xEF\xBB\xBF"
+                               "Tool,Description,ToolType,Diameter,NumTeeth,Stype,Spin,Ftype,FeedXY\r\n"
                                "1,\"Mill, \"\"fast\"\"\",END MILL,10,4,V,314.159265,Fz,0.05\r\n"
                                "2,no diameter,DRILL,0,2,V,100,F,50\r\n"
                                "-3,ends here,DRILL,1,2,S,100,F,50\r\n");
