@@ -41,7 +41,7 @@ bool AudioPlayerCls::Load (std::unique_ptr<juce::AudioFormatReader> reader, juce
     if (rate > 0.0)
     {
         loaded->Prepare (block, rate);
-        constexpr int longestWait = 2000; // for the begin of the file
+        constexpr int longestWait = 2000; // for the beginning of the file
         loaded->buffer.waitForNextAudioBlockReady ({nullptr, 0, Stream::samplesAhead / 2}, longestWait);
     }
 

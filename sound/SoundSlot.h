@@ -2,7 +2,7 @@
 
 #include <juce_audio_formats/juce_audio_formats.h>
 
-// A sound file that plays from its begin when asked to. It is streamed, not loaded. Any thread; none waits for the device.
+// A sound file that plays from its beginning when asked to. It is streamed, not loaded. Any thread; none waits for the device.
 class AudioPlayerCls : public juce::AudioSource
 {
 public:

@@ -72,7 +72,7 @@ public:
     juce::String SettingsText() const { return TempFolder::read (folder.file ("profiles/Test/Settings.settings")); }
     juce::String Output() const { return TempFolder::read (folder.file ("output.txt")); }
 
-    // Its socket exists from the begin of a start, the settings file from the load on.
+    // Its socket exists from the beginning of a start, the settings file from the load on.
     bool IsUp() const { return juce::File (folder.file ("profiles/Test/Settings.settings")).existsAsFile(); }
 
     TestDisplay display;

@@ -41,7 +41,7 @@ const std::vector<FileKind>& fileKinds()
             {FileImage, ".png", true, kind ("Image Files", "*.png;*.jpg"), ".png .jpg"},
             {FileMidi, ".mid", false, kind ("Midi Files", "*.mid"), ".mid .midi"},
             {FileStl, ".stl", false, kind ("STL Files", "*.stl"), ""},
-            {FilePython, ".py", false, kind ("Phyton Files", "*.py"), ".py"},
+            {FilePython, ".py", false, kind ("Python Files", "*.py"), ".py"},
             {FileText, ".txt", false, kind ("Text Files", "*.txt"), ""},
             {FileZip, ".zip", false, kind ("Zip Files", "*.zip"), ".zip"},
             {FilePoints, ".csv", false, kind ("Point Files", "*.csv;*.txt"), ""},

@@ -68,7 +68,7 @@ public:
 
     bool hostedMode = false; // a host runs the application in its own process
     bool startHidden = false;
-    std::atomic<bool> uiUp{false};       // from the end of start-up to the begin of shutdown
+    std::atomic<bool> uiUp{false};       // from the end of start-up to the start of shutdown
     std::atomic<bool> appRunning{false}; // the message loop runs
     std::atomic<bool> windowVisible{false};
 

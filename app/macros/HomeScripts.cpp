@@ -137,9 +137,9 @@ o<loop> endwhile
 
 ;check U and V axis
 o<chkuv> if [#<uv> GT 2]
-  (msg,More that two axes not allowed)
+  (msg,More than two axes not allowed)
 o<chkuv> elseif [#<uv> LT 2]
-  (msg,Less that two axes not allowed)
+  (msg,Less than two axes not allowed)
 o<chkuv> else
   G09
   M11P0

@@ -146,7 +146,7 @@ private:
     int ExecStateWords();
     int ResumeKeptLine (ContextCls::Data& frame);
 
-    // ---- Calls.cpp: the begin and the end of a called program ----
+    // ---- Calls.cpp: the beginning and the end of a called program ----
 
     /** Without a record it looks for the program; without arguments it hands over those of the record. */
     int ExecCall (const OWordLine& call, int repeat, const std::vector<double>* arguments, SubsCls::Data* record = nullptr);

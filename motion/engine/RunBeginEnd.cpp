@@ -17,7 +17,7 @@ static constexpr double drainTimeout = 1000.0; // ms without a sign of life from
         Admit ── BeginRun ── motion ── HandleFinished ── LeaveRun ─┬─ EndRun
         (any thread)  └────────── refused, empty ──────────┘       └─ ReturnToPause, when a program is halted below
 
-    From Admit on the run hears every pause and stop, also while expressions of its begin still wait for the operator.
+    From Admit on the run hears every pause and stop, also while expressions at its beginning still wait for the operator.
 */
 
 // ---- Begin ----

@@ -35,7 +35,7 @@ private:
     struct Point
     {
         int index;
-        double path; // from the begin of the curve
+        double path; // from the beginning of the curve
         double time; // as long as it takes at full speed
         double angle;
         double shift; // along with the direction
@@ -51,7 +51,7 @@ private:
     PlannerServices& services;
     std::deque<Point> points;
     size_t next = 0;        // that is not settled
-    bool fromBegin = false; // the first of the points is the begin of the curve
+    bool fromBegin = false; // the first of the points is the beginning of the curve
     double direction[3] = {};
     double tolerance = 0.0;
     int followed = 0;

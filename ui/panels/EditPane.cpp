@@ -8,7 +8,7 @@
 namespace
 {
 constexpr int longestText = 5 * 1024 * 1024; // bytes
-constexpr const char* tooLong = "It is too long for the editor, which shows only its begin.";
+constexpr const char* tooLong = "It is too long for the editor, which shows only its beginning.";
 
 enum Buttons
 {

@@ -19,7 +19,7 @@ public:
     juce::ToolbarItemComponent* CreateToolbarItem (int index) override;
     void mouseDown (const juce::MouseEvent& event) override;
 
-    // A line without the marks at its begin.
+    // A line without the marks at its beginning.
     struct Line
     {
         explicit Line (const juce::String& stored);

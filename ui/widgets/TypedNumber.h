@@ -5,7 +5,7 @@
 
 #include <limits>
 
-// A comma counts as a decimal point. ".5" becomes "0.5": a point at the begin of an expression would begin a name.
+// A comma counts as a decimal point. ".5" becomes "0.5": a point at the start of an expression would begin a name.
 inline juce::String withDecimalPoint (const juce::String& typed)
 {
     const auto text = typed.replaceCharacter (',', '.');

@@ -53,7 +53,7 @@ public:
         change (shared.camera);
     }
 
-    /** Of the begin of the last frame; wraps. */
+    /** Of the start of the last frame; wraps. */
     uint32_t GetLastRenderTime() const { return lastRenderMs; }
     uint32_t GetFrameCount() const { return frameCount; }
     double GetRenderMicroseconds() const { return renderMicroseconds; } // average of the latest frames

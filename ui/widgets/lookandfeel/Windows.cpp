@@ -73,7 +73,7 @@ int titleY (int barHeight, const juce::Font& font)
     return int ((float (barHeight) - font.getHeight()) / 1.5f - 2);
 }
 
-// The end of a file name tells more than its begin.
+// The end of a file name tells more than its beginning.
 juce::String cutAtLeft (const juce::String& name, const juce::Font& font, int space)
 {
     const auto width = float (font.getStringWidth (name));
