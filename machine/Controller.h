@@ -163,6 +163,16 @@ public:
     /** Sends the moves held back for packing; true also when there were none. */
     virtual bool FlushMoves() { return false; }
     virtual bool DiscardMoves() { return false; }
+
+    enum MoveFlags : uint8_t
+    {
+        MoveTraverse = 0x11,
+        MoveLine = 0x12,
+        MoveArc = 0x13, // drivers pack moves up to here
+        MoveJog = 0x20,
+        MoveToContact = 0x40, // plus the last digit of G38.1 to G38.5
+        MoveWithSpindle = 0x80
+    };
     /** steps: absolute targets; backlash: the planner's in steps, or null. */
     virtual bool CmdMove (int /*sourceIndex*/, int /*line*/, const int32_t* /*steps*/, const int16_t* /*backlash*/,
                           uint8_t /*flags*/, float /*velocity*/, float /*acceleration*/)

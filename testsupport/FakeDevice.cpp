@@ -2,13 +2,13 @@
 
 #include "core/Clock.h"
 #include "devices/link/Payload.h"
+#include "machine/Controller.h"
 
 #include <thread>
 
 using namespace CtrlCommand;
 
 static constexpr size_t bufferSize = 128;
-static constexpr double ticksPerMs = 204000.0;
 static constexpr double countsPerTurn = 1000.0; // of the spindle's encoder
 
 FakeDevice::FakeDevice (uint32_t deviceCode)
@@ -117,7 +117,6 @@ bool FakeDevice::Execute (const CtrlFrame& frame, CtrlFrame& answer)
             }
             break;
         case Restart:
-            ++restarts;
             queue.clear();
             lastId = -1;
             return true;
@@ -305,9 +304,9 @@ int FakeDevice::CheckContact (const std::array<int64_t, 9>& before)
         reached = reached || (position[axis] - before[axis]) * s.direction > 0;
     }
     const bool touches = surface && position[2] + origin[2] <= *surface;
-    if ((moveFlags & 0xC0) != 0x40)
+    if ((moveFlags & ControllerCls::MoveToContact) == 0)
         return 0;
-    switch (moveFlags & 0x3F)
+    switch (moveFlags & ~ControllerCls::MoveToContact)
     {
         case 1: return reached ? 1 : 0;
         case 2:
@@ -597,10 +596,4 @@ CtrlFrame FakeDevice::GetLast (uint8_t command)
 {
     const Guard guard (lock);
     return lastFrames[command];
-}
-
-int FakeDevice::GetRestarts()
-{
-    const Guard guard (lock);
-    return restarts;
 }

@@ -68,7 +68,6 @@ public:
     std::vector<uint8_t> GetWritten (int number);
     std::vector<int> GetWriteOrder();
     CtrlFrame GetLast (uint8_t command);
-    int GetRestarts();
 
     // Before the first request:
     CtrlInfo info;
@@ -124,7 +123,6 @@ private:
     double estopTime = 0.0;
     int estopId = -1;
     bool estopAsked = false, estopPressed = false;
-    int restarts = 0;
 
     float lastSpindle = 0.0f;  // rpm, as it was switched on last; less than 0 counter-clockwise
     double spindleRamp = 10.0; // rpm in a ms

@@ -38,9 +38,9 @@ int SimMachine::CheckContact (const POSITION& units, int flags)
     const int probePin = services.GetSettings().probePin[0];
     inputWord = touches && probePin > 0 ? 1u << (probePin - 1) : 0;
 
-    if ((flags & 0xC0) != 0x40)
+    if ((flags & MoveToContact) == 0)
         return 0;
-    switch (flags & 0x3F)
+    switch (flags & ~MoveToContact)
     {
         case 1: return reached ? RunStateCls::EventOther : 0;
         case 2:

@@ -100,16 +100,12 @@ bool ControllerKestrovan::CmdAbort()
 
 // ---- Moves ----
 
-static constexpr uint8_t followsSpindle = 0x80, jog = 0x20, contact = 0x40, kindOfContact = 0x1F,
-                         lastOfBlocks = 31; // flags of moves
-static constexpr double ticksPerMs = 204000.0;
 static constexpr int mostPackedSteps = 32000;
 static constexpr double longestOfFast = 10.0, longestOfSlow = 250.0; // ms that axes may rest between two moves
 
 /** Ticks between two steps, so that all of them fill one cycle: at most, in whole microseconds. */
 static int32_t getStepPeriod (uint32_t cycleTicks, int64_t steps)
 {
-    constexpr int64_t ticksPerSecond = 204000000, ticksPerUs = 204;
     const int64_t cyclesPerSecond = ticksPerSecond / cycleTicks;
     if (steps > 10000)
         return 20;
@@ -129,10 +125,9 @@ static int32_t getExactPeriod (uint32_t cycleTicks, int cycles, int64_t steps)
 bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* steps, const int16_t* backlash, uint8_t flags,
                                    float velocity, float acceleration)
 {
-    constexpr uint32_t longestCycle = 102000000;
     if (link == nullptr || services.GetStatus().movesLost || HoldsEnough (flags))
         return false;
-    if (link->Config.Clock < 1 || link->Config.Clock > longestCycle)
+    if (! link->Config.HasClock())
     {
         Close();
         return false;
@@ -145,7 +140,7 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
     if (backlash != nullptr)
         std::copy_n (backlash, 9, cycle.backlash.emplace().begin());
     services.GetStatus().bufferEmpty = false;
-    if ((flags != jog && flags != followsSpindle) || waitingCycles + 1 >= GetLeastCycles())
+    if ((flags != MoveJog && flags != MoveWithSpindle) || waitingCycles + 1 >= GetLeastCycles())
         return MakeMove (cycle);
     waiting = cycle;
     ++waitingCycles;
@@ -156,8 +151,8 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
 bool ControllerKestrovan::HoldsEnough (uint8_t flags) const
 {
     const auto& settings = services.GetSettings();
-    const int most = settings.deviceBuffer * (flags <= lastOfBlocks ? settings.deviceMaxPacket : 1);
-    const int cycles = flags == followsSpindle ? settings.deviceBufferSync : most;
+    const int most = settings.deviceBuffer * (flags <= MoveArc ? settings.deviceMaxPacket : 1);
+    const int cycles = flags == MoveWithSpindle ? settings.deviceBufferSync : most;
     return movesEnd - Clock::MillisecondsWithSleep() > 1000.0 * settings.cycleTime * cycles;
 }
 
@@ -182,7 +177,7 @@ bool ControllerKestrovan::MakeMove (const Cycle cycle)
 {
     const auto& settings = services.GetSettings();
     // While the axes seek a contact each cycle goes alone, so that they stop at once. Slow answers make them slower, not jerky.
-    const bool seeksContact = (cycle.flags & ~kindOfContact) == contact;
+    const bool seeksContact = (cycle.flags & MoveToContact) != 0;
     const int cycles = seeksContact ? GetLeastCycles() : 1 + std::exchange (waitingCycles, 0) + markedCycles;
     waiting.reset();
     CtrlMove move;
@@ -204,13 +199,13 @@ bool ControllerKestrovan::MakeMove (const Cycle cycle)
         return false;
     }
     move.steps = int32_t (most);
-    const bool isExact = cycles > 1 || (cycle.flags & followsSpindle) != 0;
+    const bool isExact = cycles > 1 || (cycle.flags & MoveWithSpindle) != 0;
     move.period = isExact ? getExactPeriod (link->Config.Clock, cycles, most) : getStepPeriod (link->Config.Clock, most);
     move.velocity = cycle.velocity;
     move.acceleration = cycle.acceleration;
     move.flags = cycle.flags;
 
-    const bool isPacked = settings.deviceMaxPacket > 1 && most <= mostPackedSteps && cycle.flags <= lastOfBlocks;
+    const bool isPacked = settings.deviceMaxPacket > 1 && most <= mostPackedSteps && cycle.flags <= MoveArc;
     if (! (isPacked ? PackMove (cycle.source, cycle.line, move, cycle.backlash.has_value(), isFast)
                     : SendMove (cycle.source, cycle.line, move, isFast, cycles)))
         return false;
@@ -229,7 +224,7 @@ bool ControllerKestrovan::IsOnlyMarked (const CtrlMove& move, int cycles) const
 {
     constexpr int longestRest = 8; // cycles
     const int most = std::min (longestRest, services.GetSettings().deviceBufferSync / 4);
-    return (move.flags & followsSpindle) != 0 && move.steps == 0 && cycles < most;
+    return (move.flags & MoveWithSpindle) != 0 && move.steps == 0 && cycles < most;
 }
 
 /** After each report: reckons when the device will have executed the commands that it still holds. */
@@ -276,7 +271,7 @@ bool ControllerKestrovan::SendMove (int sourceIndex, int line, const CtrlMove& m
     if (IsOnlyMarked (move, cycles))
         return Send (false, [&] (CtrlContext& c) { return ctrlMarker (c, sourceIndex, line, c.Status.FreeSlots >= 126); });
     constexpr double halfATurn = 30000.0; // ms, at 1 rpm: so far a tap's holder gives way
-    const bool follows = (move.flags & followsSpindle) != 0 && move.steps > 0;
+    const bool follows = (move.flags & MoveWithSpindle) != 0 && move.steps > 0;
     const double longest =
         follows ? std::min (longestOfSlow, halfATurn / std::max (1.0f, std::abs (link->Status.SpindleSpeed))) : longestOfSlow;
     return SendInTime (getTime (move.steps, move.period), isFast, isFast ? longestOfFast : longest,

@@ -2,10 +2,6 @@
 #include "devices/link/Payload.h"
 #include "settings/Settings.h"
 
-// The device counts in ticks of its timer.
-static constexpr double ticksPerSecond = 204000000.0;
-static constexpr int ticksPerMs = 204000, ticksPerUs = 204;
-
 template <size_t count>
 static uint32_t maskOf (const int (&switches)[count])
 {
@@ -47,8 +43,7 @@ private:
 
 int ctrlWriteConfig (CtrlContext& context, const SettingsStruct& s)
 {
-    constexpr double longestCycle = 0.5; // seconds
-    if (! (s.cycleTime <= longestCycle))
+    if (! (s.cycleTime * ticksPerSecond <= CtrlConfig::longestCycle))
         return CtrlRefused;
     ConfigWrite write (context, 2);
     write.Put<int32_t> (0, s.cycleTime * ticksPerSecond);

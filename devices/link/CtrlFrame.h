@@ -135,10 +135,17 @@ struct CtrlStatusExt
     uint8_t Data[492] = {};
 };
 
+constexpr int ticksPerUs = 204, ticksPerMs = 1000 * ticksPerUs, ticksPerSecond = 1000 * ticksPerMs; // of the device's timer
+
 struct CtrlConfig
 {
-    uint32_t Clock = 0; // length of a motion cycle in ticks of the device's timer
+    static constexpr uint32_t longestCycle = ticksPerSecond / 2;
+
+    uint32_t Clock = 0; // length of a motion cycle in ticks
     uint8_t reserved[172] = {};
+
+    /** Without it, the lengths of steps have no meaning. */
+    bool HasClock() const { return Clock >= 1 && Clock <= longestCycle; }
 };
 
 /** What a device tells of its chip and programs. */

@@ -105,15 +105,9 @@ static CtrlFrame& start (CtrlContext& context, uint8_t command, int p2, int sour
     return context.Request;
 }
 
-/** Without it, the lengths of steps have no meaning. */
-static bool hasClock (const CtrlContext& context)
-{
-    return context.Config.Clock >= 1 && context.Config.Clock <= 102000000;
-}
-
 int ctrlBegin (CtrlContext& context, int source, int line, int beginWord)
 {
-    if (! hasClock (context))
+    if (! context.Config.HasClock())
         return CtrlRefused;
     putValue (start (context, Run, runBegin, source, line), 8, beginWord);
     return send (context);
@@ -128,7 +122,7 @@ int ctrlAbort (CtrlContext& context)
 
 int ctrlMove (CtrlContext& context, int source, int line, const CtrlMove& move)
 {
-    if (! hasClock (context))
+    if (! context.Config.HasClock())
         return CtrlRefused;
     auto& request = start (context, Move, 0, source, line);
     putValue (request, 8, move.flags);
@@ -143,7 +137,7 @@ int ctrlMove (CtrlContext& context, int source, int line, const CtrlMove& move)
 
 int ctrlSendMoveBlock (CtrlContext& context, const void* block, size_t length)
 {
-    if (! hasClock (context))
+    if (! context.Config.HasClock())
         return CtrlRefused;
     ctrlRequestInit (context, Move, 0, 0);
     std::memcpy (context.Request.payload, block, std::min (length, sizeof (context.Request.payload)));

@@ -103,14 +103,14 @@ void MotionEngineCls::BacklashSteps (int16_t* steps) const
 static uint8_t getMoveFlags (const MotionCmd::Data& record)
 {
     if (record.type == MotionCmd::Jog)
-        return 0x20;
+        return ControllerCls::MoveJog;
     if (! record.IsMove())
-        return 0x11; // the rest of the move before it
+        return ControllerCls::MoveTraverse; // the rest of the move before it
     if (record.move.speedMode >= MotionCmd::SpeedPerRevolution)
-        return 0x80;
+        return ControllerCls::MoveWithSpindle;
     if (record.move.probeMode > 0)
-        return (uint8_t) (0x40 | record.move.probeMode);
-    return (uint8_t) (0x11 + record.type - MotionCmd::MoveTraverse);
+        return (uint8_t) (ControllerCls::MoveToContact | record.move.probeMode);
+    return (uint8_t) (ControllerCls::MoveTraverse + record.type - MotionCmd::MoveTraverse);
 }
 
 /** False for a position that must not be sent. An emergency stop then keeps the machine from going on with what follows. */
