@@ -245,11 +245,11 @@ bool ControllerKestrovan::WriteThc()
 
 bool ControllerKestrovan::Configure()
 {
-    const auto stopOutputs = [this] { return link != nullptr && Finish (ctrlSpindleCmd (*link, true, -1, -1, 1, {})); };
+    const auto stopSpindle = [this] { return link != nullptr && Finish (ctrlSpindleCmd (*link, true, -1, -1, 1, {})); };
     thcWritten.fill (std::numeric_limits<double>::quiet_NaN());
-    return stopOutputs() &&
+    return stopSpindle() &&
            Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins, ctrlWriteOutputInvert, ctrlWriteInputInvert,
                    ctrlWriteJogInvert, ctrlWriteIoConfig, ctrlWriteConfig8, ctrlWriteExtConfig, ctrlWriteSpindlePins}) &&
-           WriteThc() && Write ({ctrlWriteDriver}) && stopOutputs() && Finish (ctrlMist (*link, true, -1, -1, false)) &&
+           WriteThc() && Write ({ctrlWriteDriver}) && stopSpindle() && Finish (ctrlMist (*link, true, -1, -1, false)) &&
            Finish (ctrlFlood (*link, true, -1, -1, false));
 }

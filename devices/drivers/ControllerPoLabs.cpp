@@ -1,13 +1,12 @@
 #include "devices/drivers/ControllerPoLabs.h"
 
+#include "core/Axis.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "devices/pokeys/PkOpen.h"
 #include "devices/pokeys/PkRequests.h"
 #include "machine/MachineStatus.h"
 #include "settings/Settings.h"
-
-static constexpr int axisCount = 9;
 
 ControllerPoLabs::ControllerPoLabs (ControllerServices& s, PkType model, IOGroupList groups, int serialNumber)
     : ControllerWithIO (s, std::move (groups)), type (model), deviceSerial (serialNumber)

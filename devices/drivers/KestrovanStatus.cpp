@@ -1,3 +1,4 @@
+#include "core/Axis.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "devices/drivers/ControllerKestrovan.h"
@@ -7,7 +8,6 @@
 
 #include <cstring>
 
-static constexpr int axisCount = 9;
 static constexpr int pwmChannels[] = {0, 1, 5}; // those of the device, among the outputs
 static constexpr uint32_t errorInput = 1u << 16;
 

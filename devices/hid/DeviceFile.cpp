@@ -97,7 +97,7 @@ private:
             return;
         if (key->read == &DeviceFile::ReadValue)
             BeginValue (nameOf (fieldsOf (parts[1])));
-        if (device != nullptr || key == keys)
+        if (device != nullptr || key->read == &DeviceFile::ReadDevice)
             (this->*key->read) (parts[1]);
     }
 

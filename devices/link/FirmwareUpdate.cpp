@@ -223,7 +223,8 @@ int FirmwareUpdate::UploadSecond()
     for (int i = 5 + random.nextInt (5); i > 0; --i)
     {
         const auto number = uint16_t (random.nextInt (256));
-        const bool means = number == data || number == 105 || number == 169 || number == open;
+        const bool means =
+            number == data || number == unknown || number == open || number == CtrlCommand::revertToFirstGeneration;
         if (! means && ! Exchange (CtrlCommand::BootLoader, number, false))
             return 7;
     }

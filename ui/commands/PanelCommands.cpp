@@ -1,13 +1,12 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "core/Axis.h"
 #include "interpreter/run/Program.h"
 #include "motion/engine/MachineState.h"
 #include "ui/mainwindow/MainWindow.h"
 
 namespace
 {
-constexpr int axisCount = 9;
-
 Layout_MainLeft* leftColumn()
 {
     auto& globals = Globals();

@@ -40,7 +40,6 @@ struct HidWorld : HidServices
         void SetJog (bool step, const std::array<double, 9>& axes, double, double) override
         {
             jog.SetExpressionJog (step, axes.data(), 5.0, step ? 0.1 : 0.0);
-            ++jogs;
         }
         bool Stop() override
         {
@@ -55,7 +54,6 @@ struct HidWorld : HidServices
         bool WhileWaiting() override { return ! juce::Thread::currentThreadShouldExit(); }
 
         JogDeviceCls& jog;
-        std::atomic<int> jogs{0}; // that were asked for
         std::atomic<int> starts{0};
     };
 
