@@ -5,6 +5,8 @@
 // Everything that other programs, scripts and plug-ins can ask of the running application. Any thread may call, at any time:
 // while the application doesn't run, an operation does nothing and gives false, 0, NaN or null, or what its line says.
 //
+// A new one also needs its line in Api.h and Exports.cpp, TextCommands.cpp (pipe) and KestrovanModule.cpp (Python).
+//
 // Narrow texts are UTF-8, those of the operations that end in W have 32-bit characters. No text may be null.
 
 // Work on windows and every command runs on the message thread, and other callers wait for it. When a caller gives up

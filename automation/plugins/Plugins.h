@@ -15,13 +15,13 @@ public:
     void Unload() override;
     bool Call (std::string pluginPath, std::string function, std::string expression) override;
 
-    // What is loaded. Message thread only.
+    // What is loaded, for tests. Message thread only.
     using Plugins = std::map<std::string, std::unique_ptr<juce::DynamicLibrary>>; // by path
     using Place = Plugins::const_iterator;
     Place GetFirst() const { return plugins.begin(); }
     const Plugins::value_type* GetNext (Place& place) const { return place != plugins.end() ? &*place++ : nullptr; }
 
-    // The first one that converts coordinates both ways, with "MetamorphFor" and "MetamorphInv".
+    // The first one that converts coordinates both ways, with "MetamorphFor" and "MetamorphInv". Nothing calls these.
     struct Metamorph
     {
         const Plugins::value_type* plugin = nullptr; // all null without one

@@ -38,6 +38,8 @@ public:
     juce::String GetVersion() const override { return about.version; }
     juce::String GetVersionOf (const juce::String& libraryPath) const override;
     juce::String GetPath() const override { return about.path; }
+
+    // Only tests call these.
     juce::String GetBuildInfo() const { return about.buildInfo; }
     juce::String GetPlatform() const { return about.platform; }
     juce::String GetCopyright() const { return about.copyright; }
@@ -53,7 +55,7 @@ public:
                             SignalCallback* signal) override;
     bool RunFromStringThread (const juce::String& code, const juce::File& module, ThreadHandler* handler,
                               SignalCallback* signal) override;
-    /** Waits for its end. The module may be none, and the result null. */
+    /** Waits for its end. The module may be none, and the result null. Only tests call it. */
     bool RunFromStringLocked (const juce::String& code, ScriptResultStruct* result, const juce::File& module);
 
 private:

@@ -97,7 +97,7 @@ public:
 
     static juce::String GetDisplayText (int code, int serialNumber, uint32_t ipAddress, bool showConnection);
     static juce::String DeviceModelName (DeviceModel model);
-    static juce::String ConnectionTypeName (ConnectionType type);
+    static juce::String ConnectionTypeName (ConnectionType type); // nothing calls it
 
 private:
     struct Search

@@ -6,6 +6,7 @@
 
 /**
     PoKeys devices, on USB or the network: their inputs and outputs, no motion. A request that fails closes the driver.
+    Only tests make one: for a PoKeys device, BuildController makes the simulator.
 */
 class ControllerPoLabs : public ControllerWithIO
 {

@@ -9,7 +9,7 @@
 class MpgSpeed
 {
 public:
-    /** Counts since the last call; the speed in fifths of a count per second. */
+    /** Takes the counts since the last call; gives a fifth of the counts per second. */
     double Add (int counts, double nowSeconds);
     /** True for a moment after a gap: a speed of 0 doesn't mean then that the wheel rests. */
     bool IsInDoubt() const { return lastCall < doubtfulUntil + span; }

@@ -17,7 +17,7 @@ struct HidRequest
     Permission permission; // of the request
 };
 
-// One HID device. The manager's thread talks to it.
+// One HID device. A thread of its own talks to it.
 class HidDeviceCls
 {
 public:

@@ -31,8 +31,8 @@ public:
     bool HasPendant() const;
     std::optional<std::vector<uint8_t>> GetLastReport (const std::string& path) const; // none: the device isn't open here
     void QueueCommand (const std::string& device, const std::string& text);            // also for one that comes later
-    void ClearCommands (const std::string& device);
-    double GetPassMicroseconds() const { return passMicroseconds; } // of the device that was asked last
+    void ClearCommands (const std::string& device);                                    // only tests call it
+    double GetPassMicroseconds() const { return passMicroseconds; }                    // of the device that was asked last
 
 private:
     class DeviceFile;

@@ -103,7 +103,7 @@ private:
     double lastCount = turnTime;                                             // s; of the wheel, whatever it was for
 };
 
-/** The HB04: its display shows the machine's position. What its keys and wheel report is not known. */
+/** The HB04: its display shows the machine's position. What its keys and wheel report is not known, so only tests make one. */
 class HidMpg_HB04 : public HidMpg
 {
 public:
