@@ -36,7 +36,7 @@ private:
     const juce::String name;
     const double limit;
     int tool = 0;
-    double toolDiameter = 0; // as the header comment shows it
+    double toolDiameter = 0; // mm
 };
 
 // Makes a program of layers. The converter sets options and output, fills the layers, then writes: start, layers, stop.

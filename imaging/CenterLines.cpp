@@ -179,7 +179,7 @@ int ImgProcessEdgeDetectionCenter::FindStart (Pixel p) const
 // False: stopped.
 bool ImgProcessEdgeDetectionCenter::Follow (Pixel start, int direction, OutlineCls& line)
 {
-    // Straight on, right angles, then the half turns; left comes first
+    // Straight on, then by 90, 45 and 135 degrees, to the left first
     constexpr int turns[] = {0, 2, 6, 1, 7, 3, 5};
     const auto toPoint = [&] (Pixel p) { return PointCls{p.x, height - 1 - p.y}; };
 

@@ -9,7 +9,7 @@ namespace ImgMath
 {
 using RGB = std::array<uint8_t, 3>;
 
-// The grey value of a colour, below the next whole number or not.
+// The grey value of a colour, not rounded.
 inline double grayValue (const RGB& colour)
 {
     return 0.3 * colour[0] + 0.59 * colour[1] + 0.11 * colour[2];

@@ -11,7 +11,6 @@
 
 using juce::Image;
 
-// The toolkit's own readers go on after an error that the system's libraries can't go on from, and trust the codes of a GIF file.
 Image makePicture (Image::PixelFormat format, int width, int height, double mostPixels)
 {
     if (width <= 0 || height <= 0 || double (width) * height > mostPixels)
@@ -156,6 +155,7 @@ Image readJpeg (const juce::MemoryBlock& file, double mostPixels)
 }
 }
 
+// The toolkit's own readers go on after an error that the system's libraries can't go on from, and trust the codes of a GIF file.
 Image readPicture (const juce::File& file, double mostPixels)
 {
     juce::MemoryBlock bytes;

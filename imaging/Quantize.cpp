@@ -30,7 +30,7 @@ struct Box
     Cell low{}, high{cells - 1, cells - 1, cells - 1};
 
     int GetRange (size_t channel) const { return high[channel] - low[channel]; }
-    int GetVolume() const { return square (GetRange (0)) + square (GetRange (1)) + square (GetRange (2)); }
+    int GetSquaredDiagonal() const { return square (GetRange (0)) + square (GetRange (1)) + square (GetRange (2)); }
 
     template <typename Visit>
     void ForEachCell (Visit visit) const
@@ -64,7 +64,7 @@ void shrink (Box& box, const Histogram& histogram)
 std::vector<Box>::iterator findLargest (std::vector<Box>& boxes)
 {
     return std::max_element (boxes.begin(), boxes.end(),
-                             [] (const Box& a, const Box& b) { return a.GetVolume() < b.GetVolume(); });
+                             [] (const Box& a, const Box& b) { return a.GetSquaredDiagonal() < b.GetSquaredDiagonal(); });
 }
 
 // Halves the largest box along its longest side, until there are enough.
@@ -75,7 +75,7 @@ std::vector<Box> divide (const Histogram& histogram, int count)
     while (int (boxes.size()) < count)
     {
         const auto largest = findLargest (boxes);
-        if (largest->GetVolume() == 0)
+        if (largest->GetSquaredDiagonal() == 0)
             break;
         const int r = largest->GetRange (0), g = largest->GetRange (1), b = largest->GetRange (2);
         const size_t axis = g >= r && g >= b ? 1 : r >= b ? 0 : 2;

@@ -247,6 +247,7 @@ void GCode_Vertices::FinishPath()
     const double low = program.minCut.Z, high = program.maxCut.Z;
     const double range = high - low;
     const double lowest = settings.ui3DAlpha;
+    // In the order of MoveKind
     const uint32_t kindColours[] = {settings.ui3DColorToolpathTraverse, settings.ui3DColorToolpathLine,
                                     settings.ui3DColorToolpathArc, settings.ui3DColorToolpathSync,
                                     settings.ui3DColorToolpathProbe};

@@ -69,7 +69,7 @@ public:
         pass nearest to the tool counts. -1: none. The tool in the vertices' coordinates.
     */
     int FindPass (int line, int from, const POSITION& tool) const;
-    /** The vertex that ends the piece of path with this length; the vertex count when there is none. */
+    /** The first vertex at this length of the path or beyond; the last one when the path is shorter. */
     int FindByPathLength (float length) const;
 
     void RotateForDisplay (POSITION* out, const POSITION& in) const;

@@ -23,6 +23,7 @@ public:
     Tracing (ImageCls& work, const ImportImageData& chosen, std::vector<SplineListCls>& result)
         : picture (work), options (chosen), splines (result)
     {
+        // In the order of ImgProcessDither::Kind
         constexpr const char* dithers[] = {"Dither Generic", "Dither FloydSteinberg", "Dither JarvisJudiceNinke",
                                            "Dither Stucki",  "Dither Atkinson",       "Dither Burkes",
                                            "Dither Sierra",  "Dither SierraTwoRow",   "Dither SierraLite"};
