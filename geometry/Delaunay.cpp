@@ -12,7 +12,7 @@ void DelaunayCls::Prepare (const std::vector<DelaunayPointStruct>& source, float
     triangles.clear();
     activeHead = activeTail = -1;
     generation = 0;
-    buckets.assign (1, {});
+    buckets.assign (source.size() * 2 + 11, {});
 
     order.resize (source.size());
     std::iota (order.begin(), order.end(), 0);
@@ -142,7 +142,6 @@ bool DelaunayCls::triangulateDelaunay (const std::vector<DelaunayPointStruct>& s
     if (source.size() < 3)
         return true;
     Prepare (source, requestedTolerance);
-    buckets.assign (source.size() * 2 + 11, {});
 
     const DelaunayPointStruct* last = nullptr;
     for (const int index : order)

@@ -56,8 +56,8 @@ bool Dxf2GCode::Read()
     char *const begin = text.data(), *const end = begin + text.size();
     const auto behindLine = [end] (char* from)
     {
-        const auto* feed = static_cast<char*> (std::memchr (from, '\n', size_t (end - from)));
-        return feed != nullptr ? from + (feed - from) + 1 : end;
+        auto* feed = static_cast<char*> (std::memchr (from, '\n', size_t (end - from)));
+        return feed != nullptr ? feed + 1 : end;
     };
     const auto codeOf = [] (const char* group) { return int (std::strtol (group, nullptr, 10)); };
     const auto countUpToNextEntity = [&] (char* group, int code)

@@ -97,11 +97,11 @@ Path sweep (const Outline& outline, Point from, Point to)
 // The edge of copper or of a hole in it, at a distance from the copper
 Paths moveEdge (Path edge, double distance, double tolerance)
 {
-    constexpr double miterLimit = 10;
     const bool isHole = ! Orientation (edge);
     if (isHole)
         ReversePath (edge);
-    ClipperOffset offset (miterLimit, double (Kestrovan::toClipperInt (tolerance)));
+    ClipperOffset offset;
+    offset.ArcTolerance = double (Kestrovan::toClipperInt (tolerance));
     offset.AddPath (edge, jtRound, etClosedPolygon);
     Paths moved;
     offset.Execute (moved, double (Kestrovan::toClipperInt (isHole ? -distance : distance)));

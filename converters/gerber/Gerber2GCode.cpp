@@ -219,7 +219,8 @@ bool Gerber2GCode::AddOutlines()
     Kestrovan::PolyList outlines;
     for (const auto& edge : *copper)
     {
-        ClipperLib::ClipperOffset offset (10, double (Kestrovan::toClipperInt (0.1 * curveTolerance)));
+        ClipperLib::ClipperOffset offset;
+        offset.ArcTolerance = double (Kestrovan::toClipperInt (0.1 * curveTolerance));
         offset.AddPath (edge.paths[0], ClipperLib::jtRound, ClipperLib::etClosedPolygon);
         Paths inside;
         offset.Execute (inside, -double (Kestrovan::toClipperInt (toMiddle)));
@@ -239,7 +240,7 @@ bool Gerber2GCode::AddOutlines()
 
 bool Gerber2GCode::AddIsolation()
 {
-    constexpr double widthWithoutTool = 0.2, overlap = 0.8; // of the radius
+    constexpr double widthWithoutTool = 0.2, step = 0.8; // of the radius
     constexpr double nearer = 0.005; // mm; else the paths of both sides of a gap as wide as the tool would vanish
     auto& layer = GetCutLayer ("Isolation");
     const bool needsWidth = options.Mirror && options.PCBSizeX <= 0; // of all that is drawn
@@ -250,7 +251,7 @@ bool Gerber2GCode::AddIsolation()
     for (int pass = 0; pass < std::max (1, options.CutModePasses); ++pass)
     {
         Paths outlines;
-        if (! GrowCopper (radius + overlap * pass * width - nearer, outlines))
+        if (! GrowCopper (radius + step * pass * width - nearer, outlines))
             return false;
         addClosed (std::move (outlines), layer);
     }
