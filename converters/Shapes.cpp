@@ -7,12 +7,12 @@
 
 using Kestrovan::Poly;
 using Kestrovan::PolyList;
+using Kestrovan::touching;
 using Kestrovan::Vertex;
 
 namespace
 {
 constexpr double largestOnMachine = 1e7; // mm
-constexpr double touching = 0.0005;
 
 double mmPerUnit (int units)
 {

@@ -6,11 +6,6 @@ namespace
 {
 constexpr double smallest = 0.0001;
 
-VECTOR groupXYZ (const POSITION& p)
-{
-    return VECTOR (p.X, p.Y, p.Z);
-}
-
 int signOf (double value)
 {
     return (value > 0.0) - (value < 0.0);
@@ -29,14 +24,14 @@ int ArcIteratorCls::Init (const POSITION& start, const POSITION& endPosition, co
     end = endPosition;
     centre = arcCentre;
     axis = arcAxis;
-    startOffset = groupXYZ (start) - centre;
+    startOffset = start.GetXYZ() - centre;
     sign = signedSweep < 0.0 ? -1.0 : 1.0;
     sweep = std::abs (signedSweep);
     angle = 0.0;
     offsetPerRadian = helix * (1.0 / sweep);
 
     // Where start and end are not equally far from the centre, the arc widens evenly.
-    const VECTOR endOffset = groupXYZ (end) - centre, out = startOffset - axis * axis.Dot (startOffset);
+    const VECTOR endOffset = end.GetXYZ() - centre, out = startOffset - axis * axis.Dot (startOffset);
     const double startRadius = out.Length(), endRadius = (endOffset - axis * axis.Dot (endOffset)).Length();
     if (startRadius > 0.0)
         offsetPerRadian += out * ((endRadius / startRadius - 1.0) / sweep);

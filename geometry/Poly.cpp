@@ -2,11 +2,6 @@
 
 namespace
 {
-VECTOR pointOf (const Kestrovan::Vertex& vertex)
-{
-    return VECTOR (vertex.position.X, vertex.position.Y, vertex.position.Z);
-}
-
 // A bound without value gives way to the next value.
 void lower (double& bound, double value)
 {
@@ -96,7 +91,7 @@ void Poly::Translate (const POSITION& offset)
     {
         v->position += offset;
         if (v->IsArc())
-            v->centre += VECTOR (offset.X, offset.Y, offset.Z);
+            v->centre += offset.GetXYZ();
     }
 }
 
@@ -160,7 +155,7 @@ void Poly::MultiplyAxes (const POSITION& factors, double curveTolerance)
         v->position *= factors;
         if (v->IsArc())
         {
-            v->centre *= VECTOR (factors.X, factors.Y, factors.Z);
+            v->centre *= factors.GetXYZ();
             if (mirrored)
                 v->dir = -v->dir;
         }
@@ -275,9 +270,9 @@ bool roundedCorner (const Vertex& prev, const Vertex& cur, const Vertex& next, d
     if (arcRadius > 10000.0)
         return false;
 
-    const VECTOR p = pointOf (prev), c = pointOf (cur);
+    const VECTOR p = prev.position.GetXYZ(), c = cur.position.GetXYZ();
     const VECTOR a = pointTowards (p, c, len1 - h);
-    const VECTOR b = pointTowards (c, pointOf (next), h);
+    const VECTOR b = pointTowards (c, next.position.GetXYZ(), h);
     const int dir = turn > 0.0 ? 1 : -1;
     const VECTOR right = VECTOR (a.Y - p.Y, -(a.X - p.X), 0.0).Normalized (arcRadius);
     lineEnd = Vertex (a);

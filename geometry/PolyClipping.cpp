@@ -109,8 +109,6 @@ void splitPolyTree (const PolyTree& tree, Paths& open, Paths& outer, Paths& hole
 
 namespace
 {
-constexpr double touching = 0.0005; // mm that drawings leave between lines that meet
-
 struct Outlines
 {
     Paths open, closed;

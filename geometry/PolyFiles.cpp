@@ -170,7 +170,7 @@ int Poly::SaveStl (const std::string& path, const std::function<bool()>& stop) c
     VECTOR running;
     for (auto& v : vertices)
     {
-        running = VECTOR::Merge (VECTOR (v->position.X, v->position.Y, v->position.Z), running);
+        running = VECTOR::Merge (v->position.GetXYZ(), running);
         if (running.IsValid())
             points.push_back ({float (running.X), float (running.Y), float (running.Z)});
     }

@@ -111,11 +111,7 @@ bool PolyList::BiarcTo (double x, double y, double z, double tx, double ty, doub
     if (poly == nullptr || poly->GetCount() < 2)
         return false;
 
-    const auto point = [poly] (int fromEnd)
-    {
-        const auto& p = poly->GetVertexFromEnd (fromEnd)->position;
-        return VECTOR (p.X, p.Y, p.Z);
-    };
+    const auto point = [poly] (int fromEnd) { return poly->GetVertexFromEnd (fromEnd)->position.GetXYZ(); };
     const VECTOR from = point (0), to (x, y, z);
     BiarcArc first, second;
     if (! fitBiarc (first, second, from, (from - point (-1)).Normalized (1.0), to, (VECTOR (tx, ty, tz) - to).Normalized (1.0)))

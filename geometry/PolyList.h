@@ -9,8 +9,10 @@ namespace Kestrovan
 {
 using PolyArray = std::vector<std::unique_ptr<Poly>>;
 
-// Polylines behind a reader/writer lock. Whole-list passes empty the list without the lock and expect their caller to own
-// it meanwhile; long ones end early when `stop` says so.
+constexpr double touching = 0.0005; // between the ends of lines that meet; in mm or the drawing's unit
+
+// Polylines, the single ones behind a lock. Passes over all take it at most to store their result: nobody else may use the list
+// meanwhile. Long ones end early when `stop` says so.
 class PolyList
 {
 public:
@@ -77,7 +79,7 @@ public:
     static bool Text2Polys (PolyArray& target, const std::string& text, const std::string& fontName, bool italic, bool bold,
                             const POSITION& offset, double size, double scale, bool open, bool raised);
 
-    mutable juce::ReadWriteLock lock; // guards polys
+    mutable juce::ReadWriteLock lock;
     PolyArray polys;
 };
 

@@ -5,11 +5,6 @@ namespace
 using Kestrovan::Poly;
 using Kestrovan::Vertex;
 
-VECTOR pointOf (const Vertex& vertex)
-{
-    return VECTOR (vertex.position.X, vertex.position.Y, vertex.position.Z);
-}
-
 // Finds the end nearest to a point among many, the earliest polyline first among equals. The ends lie in the cells of a
 // grid; the search widens ring by ring until nothing nearer can be left. Ends without X or Y are compared one by one.
 class NearestEnd
@@ -29,9 +24,9 @@ public:
         {
             if (polys[i]->GetCount() == 0)
                 continue;
-            Add (placed, int (i), pointOf (*polys[i]->GetFirstVertex()), false);
+            Add (placed, int (i), polys[i]->GetFirstVertex()->position.GetXYZ(), false);
             if (bothEnds)
-                Add (placed, int (i), pointOf (*polys[i]->GetLastVertex()), true);
+                Add (placed, int (i), polys[i]->GetLastVertex()->position.GetXYZ(), true);
         }
         used.resize (polys.size());
         if (placed.empty())
@@ -152,7 +147,7 @@ bool PolyList::Order (bool allowReverse, const Stop& stop)
         ends.Take (choice.poly);
         sequence.push_back (choice);
         const auto& poly = *polys[size_t (choice.poly)];
-        current = pointOf (choice.reversed ? *poly.GetFirstVertex() : *poly.GetLastVertex());
+        current = (choice.reversed ? poly.GetFirstVertex() : poly.GetLastVertex())->position.GetXYZ();
     }
 
     const juce::ScopedWriteLock guard (lock);
@@ -172,7 +167,7 @@ bool PolyList::Order (bool allowReverse, const Stop& stop)
 bool PolyList::Join (double tolerance, const Stop& stop)
 {
     const auto meet = [tolerance] (const Vertex& a, const Vertex& b)
-    { return ! (pointOf (a).DistanceValid (pointOf (b)) > tolerance); };
+    { return ! (a.position.GetXYZ().DistanceValid (b.position.GetXYZ()) > tolerance); };
     const auto isClosed = [&] (const Poly& poly)
     {
         bool leaves = false; // else a tiny arc would become a full circle
@@ -284,11 +279,11 @@ private:
 
     void CutAt (const Vertex& v, double radius, double angle)
     {
-        VECTOR cut = pointOf (point);
+        VECTOR cut = point.position.GetXYZ();
         if (v.IsArc() && radius > 0.0)
             cut = VECTOR (v.centre.X + radius * std::cos (angle), v.centre.Y + radius * std::sin (angle), v.position.Z);
         else if (! v.IsArc())
-            cut = pointTowards (cut, pointOf (v), rest);
+            cut = pointTowards (cut, v.position.GetXYZ(), rest);
 
         point = Vertex (cut);
         if (open)

@@ -137,8 +137,7 @@ namespace
 {
 VECTOR endOf (const std::vector<std::unique_ptr<Vertex>>& vertices)
 {
-    const auto& p = vertices.back()->position;
-    return VECTOR (p.X, p.Y, p.Z);
+    return vertices.back()->position.GetXYZ();
 }
 }
 
@@ -217,7 +216,7 @@ void SplineCls::AppendTo (const POSITION& offset, Poly& target, double scale, do
         auto& v = *samples[i];
         v.position *= scale;
         v.position += offset;
-        v.centre = v.centre * scale + VECTOR (offset.X, offset.Y, offset.Z);
+        v.centre = v.centre * scale + offset.GetXYZ();
         target.AddVertex (samples[i].release());
     }
 }

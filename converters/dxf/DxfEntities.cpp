@@ -3,6 +3,7 @@
 #include "core/TextConvert.h"
 
 using Kestrovan::Poly;
+using Kestrovan::touching;
 using Kestrovan::Vertex;
 
 namespace
@@ -41,7 +42,6 @@ void dropLinesWithoutLength (Kestrovan::PolyArray& polys)
         return;
 
     // Sorted along a slanting direction, in which rows and columns of ends don't coincide.
-    constexpr double touching = 0.0005;
     const auto along = [] (const POSITION& p) { return 0.83 * p.X + 0.47 * p.Y + 0.29 * p.Z; };
     std::vector<std::pair<double, VECTOR>> ends;
     for (const auto& poly : polys)

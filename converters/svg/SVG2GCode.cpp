@@ -6,7 +6,6 @@
 
 namespace
 {
-constexpr double mmPerPixel = mmPerInch / 96;
 constexpr const char* layerName = "Layer";
 constexpr int deepestUse = 1000;
 

@@ -17,6 +17,8 @@ public:
     void Dump(); // prints the elements, to find a fault in a drawing
 
 private:
+    static constexpr double mmPerPixel = mmPerInch / 96;
+
     // Where the next piece of a text stands, in the units of its text element.
     struct Pen
     {

@@ -6,9 +6,9 @@
 
 namespace
 {
-constexpr double mmPerPixel = mmPerInch / 96;
 constexpr int step = 2; // of the indentation
 
+// Those that OutlineOf knows
 bool isShape (const juce::String& name)
 {
     const char* const shapes[] = {"path", "rect", "circle", "ellipse", "line", "polyline", "polygon"};

@@ -33,11 +33,6 @@ struct VectorRow
 constexpr VectorRow vectorRows[] = {{"Offset", &AttributesStruct::offset},
                                     {"Orientation", &AttributesStruct::orientation},
                                     {"Translation", &AttributesStruct::translation}};
-
-VECTOR axisVector (int axis)
-{
-    return {axis == 0 ? 1.0 : 0.0, axis == 1 ? 1.0 : 0.0, axis == 2 ? 1.0 : 0.0};
-}
 }
 
 // ---- Attributes ----
@@ -166,7 +161,7 @@ void PartCls::AddCylinder()
 {
     constexpr int segments = 18;
     const int wanted = shape->getIntAttribute ("A"), axis = wanted >= 0 && wanted <= 2 ? wanted : 0;
-    const auto along = axisVector (axis);
+    const auto along = axisDirection (axis);
     auto origin = GetOrigin();
     auto length = static_cast<float> (Get ("L"));
     auto radius1 = static_cast<float> (Get ("R1")), radius2 = static_cast<float> (Get ("R2", Get ("R1")));

@@ -105,7 +105,6 @@ private:
     void DrawToolpath (const Shared& frame);
     void DrawMarkers (const Shared& frame, void (ToolMarkerCls::*draw) (const VECTOR&) const);
     std::vector<int> GetSelectedRows() const;
-    bool IsGroupShown (int group) const;
     bool MovesWorld (const POSITION& world, int axis) const;
 
     const SettingsStruct& settings;

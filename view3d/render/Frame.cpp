@@ -225,12 +225,6 @@ void OpenGL_Context::SetProjection (const CameraStruct& camera)
     glFrontFace (camera.IsMirrored() ? GL_CW : GL_CCW); // a mirror turns the triangles round
 }
 
-bool OpenGL_Context::IsGroupShown (int group) const
-{
-    const int* enabled = settings.ui3DAxisEnabled + 3 * group;
-    return enabled[0] != 0 || enabled[1] != 0 || enabled[2] != 0;
-}
-
 void OpenGL_Context::DrawModel (const Shared& frame)
 {
     if (settings.displayObjects == 0 || model == nullptr)
@@ -258,7 +252,7 @@ void OpenGL_Context::DrawSurroundings (const Shared& frame)
     const auto drawShown = [&] (const GLPointsCls (&shapes)[3])
     {
         for (int group = 0; group < 3; ++group)
-            if (IsGroupShown (group))
+            if (isGroupShown (settings, group))
                 shapes[group].Draw (offsets[static_cast<size_t> (group)]);
     };
     if (settings.displayGrid != 0)
@@ -267,9 +261,9 @@ void OpenGL_Context::DrawSurroundings (const Shared& frame)
         drawShown (scene->limitBoxes);
     if (settings.displayAxesLines != 0)
     {
-        if (IsGroupShown (0))
+        if (isGroupShown (settings, 0))
             scene->axisLines[0].DrawAt (values.workOrigin.GetXYZ(), offsets[0], values.workOriginAngleXY);
-        if (IsGroupShown (2))
+        if (isGroupShown (settings, 2))
             scene->axisLines[2].DrawAt (values.workOrigin.GetUVW(), offsets[2], values.workOriginAngleUV);
     }
     if (settings.displayExtents != 0)
@@ -281,7 +275,7 @@ void OpenGL_Context::DrawSurroundings (const Shared& frame)
     glEnable (GL_MULTISAMPLE);
     if (settings.displayAxesCenter != 0)
         for (int group = 0; group < 3; ++group)
-            if (IsGroupShown (group))
+            if (isGroupShown (settings, group))
                 scene->axisArrows[static_cast<size_t> (group)].Draw (values.coordSysOrigin.GetGroup (group),
                                                                      offsets[static_cast<size_t> (group)],
                                                                      group == 0 ? values.coordSysAngle : 0);
@@ -325,7 +319,7 @@ void OpenGL_Context::DrawLink (const Shared& frame)
 void OpenGL_Context::DrawMarkers (const Shared& frame, void (ToolMarkerCls::*draw) (const VECTOR&) const)
 {
     for (size_t group = 0; group < 3; ++group)
-        if (IsGroupShown (static_cast<int> (group)))
+        if (isGroupShown (settings, static_cast<int> (group)))
         {
             (scene->positionMarkers[group].*draw) ({});
             if (frame.selectionVisible)

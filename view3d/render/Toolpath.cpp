@@ -17,16 +17,16 @@ uint32_t translucent (uint32_t argb, uint32_t alphaMask)
     return toMemoryOrder (argb & (alphaMask << 24 | 0xffffff));
 }
 
-bool isGroupShown (const SettingsStruct& s, int group)
-{
-    const int* enabled = s.ui3DAxisEnabled + 3 * group;
-    return enabled[0] != 0 || enabled[1] != 0 || enabled[2] != 0;
-}
-
 VECTOR pointOf (const float* axes)
 {
     return {axes[0], axes[1], axes[2]};
 }
+}
+
+bool isGroupShown (const SettingsStruct& s, int group)
+{
+    const int* enabled = s.ui3DAxisEnabled + 3 * group;
+    return enabled[0] != 0 || enabled[1] != 0 || enabled[2] != 0;
 }
 
 ToolpathRendererCls::ToolpathRendererCls (const SettingsStruct& s, const GCode_Vertices& store) : settings (s), vertices (store)

@@ -6,6 +6,9 @@ class GCode_Vertices;
 class POSITION;
 struct SettingsStruct;
 
+/** XYZ, ABC or UVW: shown while one of its axes is. */
+bool isGroupShown (const SettingsStruct& settings, int group);
+
 /** Draws the program's tool path from one buffer for each block of the vertex store. GL thread only. */
 class ToolpathRendererCls
 {

@@ -13,16 +13,16 @@ VECTOR radialDirection (int axis, double angle)
     return axis == 0 ? VECTOR (0.0, s, c) : axis == 1 ? VECTOR (c, 0.0, s) : VECTOR (s, c, 0.0);
 }
 
-VECTOR axisDirection (int axis)
-{
-    return {axis == 0 ? 1.0 : 0.0, axis == 1 ? 1.0 : 0.0, axis == 2 ? 1.0 : 0.0};
-}
-
 NormalVertexStruct vertexAt (const VECTOR& p, const VECTOR& n)
 {
     const auto f = [] (double v) { return static_cast<float> (v); };
     return {{f (p.X), f (p.Y), f (p.Z)}, {f (n.X), f (n.Y), f (n.Z)}};
 }
+}
+
+VECTOR axisDirection (int axis)
+{
+    return {axis == 0 ? 1.0 : 0.0, axis == 1 ? 1.0 : 0.0, axis == 2 ? 1.0 : 0.0};
 }
 
 SolidMesh BuildRevolutionMesh (const VECTOR& origin, int axis, RevolutionPart part, int segments, float height, float radius1,

@@ -26,6 +26,7 @@ enum class RevolutionPart
 
 // Axes are 0 for X, 1 for Y and 2 for Z.
 
+VECTOR axisDirection (int axis);
 /** One surface of a body turned about an axis: from radius1 at the origin to radius2 at the height. */
 SolidMesh BuildRevolutionMesh (const VECTOR& origin, int axis, RevolutionPart part, int segments, float height, float radius1,
                                float radius2);
