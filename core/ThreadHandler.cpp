@@ -1,6 +1,7 @@
 #include "core/ThreadHandler.h"
 
 #include "core/Clock.h"
+#include "core/Permission.h"
 
 #include <csignal>
 #include <future>
@@ -146,6 +147,7 @@ void useCrashStack()
         std::vector<char> memory = std::vector<char> (1 << 18);
     };
     thread_local const Stack stack;
+    Permission::Current(); // the first call takes memory, and a stop after a crash must not
 }
 
 void sleepMs (int milliseconds)

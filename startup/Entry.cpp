@@ -7,6 +7,7 @@
 #include "startup/Application.h"
 
 #include <csignal>
+#include <execinfo.h>
 #include <unistd.h>
 
 // Of Xlib, whose header takes names such as Font and Bool.
@@ -39,8 +40,8 @@ void handleCrash (void*)
     Globals().StopAfterCrash();
     const char title[] = "Crash:\n";
     juce::ignoreUnused (write (STDOUT_FILENO, title, sizeof (title) - 1));
-    const auto text = juce::SystemStats::getStackBacktrace() + "\n";
-    juce::ignoreUnused (write (STDOUT_FILENO, text.toRawUTF8(), text.getNumBytesAsUTF8()));
+    void* calls[128];
+    backtrace_symbols_fd (calls, backtrace (calls, int (std::size (calls))), STDOUT_FILENO);
 }
 
 int runApplication (int argc, const char** argv)
@@ -53,6 +54,8 @@ int runApplication (int argc, const char** argv)
     auto& globals = Globals();
     juce::SystemStats::setApplicationCrashHandler (handleCrash);
     useCrashStack();
+    void* call;
+    backtrace (&call, 1); // the first call takes memory, and the report of a crash must not
     for (const int crash : {SIGSEGV, SIGBUS})
     {
         struct sigaction action;

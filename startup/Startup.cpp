@@ -163,6 +163,7 @@ void MyGlobalsCls::EndWithoutDisplay()
 void MyGlobalsCls::StopAfterCrash()
 {
     constexpr double patienceMs = 300;
-    if (! machineState->CtrlEStop (true))
-        Clock::Sleep (patienceMs); // another thread talks to the controller, and sends it next
+    machineState->PostEStop (true); // first: if CtrlEStop hangs, the next thread that talks to the controller sends this
+    machineState->CtrlEStop (true);
+    Clock::Sleep (patienceMs); // another thread may hold the controller, and sends the stop next
 }

@@ -150,6 +150,17 @@ TEST_F (ControllerRunRealTime, StandsStillWhenTheDisplayHasGone)
     unsetenv ("TMPDIR");
 }
 
+TEST_F (ControllerRunRealTime, ACrashStopsTheMachine)
+{
+    endsByItself = true;
+    ASSERT_TRUE (Until ("iscontrollerready"));
+    device.SetSilent (true);
+    device.WaitUntilAsked(); // now another thread holds the controller
+    EXPECT_TRUE (WIFSIGNALED (program.End (SIGSEGV)));
+    EXPECT_GT (device.GetEStopTime(), 0.0);
+    unsetenv ("TMPDIR");
+}
+
 TEST_F (ControllerRunRealTime, GoesOnWhenTheDeviceIsBack)
 {
     ASSERT_TRUE (Until ("iscontrollerready"));
