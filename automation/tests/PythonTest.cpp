@@ -5,7 +5,7 @@
 #include "app/core/SystemReport.h"
 #include "automation/api/Operations.h"
 #include "automation/python/PythonHost.h"
-#include "ui/dialogs/ScriptDialog.h"
+#include "ui/dialogs/CustomDialog.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Sliders.h"
 

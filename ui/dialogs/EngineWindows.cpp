@@ -2,8 +2,8 @@
 
 #include "app/core/Language.h"
 #include "imaging/PictureFile.h"
+#include "ui/dialogs/CustomDialog.h"
 #include "ui/dialogs/MeasurePictures.h"
-#include "ui/dialogs/ScriptDialog.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/MessageBox.h"
 

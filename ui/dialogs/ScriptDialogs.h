@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/dialogs/ScriptDialog.h"
+#include "ui/dialogs/CustomDialog.h"
 
 // The dialogs that scripts have made, under the numbers by which scripts know them. A number that is no dialog, or one that is
 // closed, finds nothing. Message thread only, but where a line says any thread.

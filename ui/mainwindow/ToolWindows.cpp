@@ -7,7 +7,7 @@
 #include "ui/commands/Handlers.h"
 #include "ui/dialogs/PasswordDialog.h"
 #include "ui/mainwindow/MainWindow.h"
-#include "ui/panels/LogPane.h"
+#include "ui/panels/ReportPane.h"
 #include "ui/settings/SettingsWindow.h"
 #include "ui/widgets/OnDisplay.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "ui/panels/BasePanel.h"
 #include "ui/panels/JogButtons.h"
-#include "ui/panels/ValueEdit.h"
 
 // The jog speed, with the jog buttons above it or in a call-out.
 class Comp_JogPanel : public Comp_BasePanel

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/panels/ValueEdit.h"
+#include "ui/panels/BasePanel.h"
 
 // Changes one override factor in percent, by a slider and by buttons.
 class Comp_BasePanelSlider : public Comp_Base, private juce::Button::Listener, private juce::Slider::Listener

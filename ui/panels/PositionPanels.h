@@ -1,8 +1,8 @@
 #pragma once
 
 #include "settings/Settings.h"
+#include "ui/panels/BasePanel.h"
 #include "ui/panels/BoxedTabs.h"
-#include "ui/panels/ValueEdit.h"
 
 // One axis in one of the positions that the operator can read.
 class Comp_PositionPanel : public Comp_BasePanel

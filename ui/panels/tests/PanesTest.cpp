@@ -3,8 +3,8 @@
 #include "app/core/SystemReport.h"
 #include "devices/discovery/ControllerList.h"
 #include "ui/mainwindow/MainWindow.h"
-#include "ui/panels/LogPane.h"
 #include "ui/panels/OutputPane.h"
+#include "ui/panels/ReportPane.h"
 
 TEST (OutputPaneTest, MarksAtTheBeginOfALineAreNotShown)
 {

@@ -1,4 +1,4 @@
-#include "ui/panels/ValueEdit.h"
+#include "ui/panels/BasePanel.h"
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"

@@ -3,9 +3,9 @@
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Sliders.h"
 
-using ScriptDialogTest = RunningApplication;
+using CustomDialogTest = RunningApplication;
 
-TEST_F (ScriptDialogTest, GrowsWithItsItems)
+TEST_F (CustomDialogTest, GrowsWithItsItems)
 {
     Comp_DlgCustom dialog ("Test", 0, 0, 0, 0, 0);
     EXPECT_EQ (dialog.getBounds(), juce::Rectangle<int> (260, 132));
@@ -25,7 +25,7 @@ TEST_F (ScriptDialogTest, GrowsWithItsItems)
 }
 
 // Numbers come from program files.
-TEST_F (ScriptDialogTest, InputsTakeAnyLimits)
+TEST_F (CustomDialogTest, InputsTakeAnyLimits)
 {
     const double none = std::numeric_limits<double>::quiet_NaN();
     const struct
@@ -51,7 +51,7 @@ TEST_F (ScriptDialogTest, InputsTakeAnyLimits)
     EXPECT_EQ (dialog.GetResult(), 1);
 }
 
-TEST_F (ScriptDialogTest, ChoicesKeepTheirNumber)
+TEST_F (CustomDialogTest, ChoicesKeepTheirNumber)
 {
     Comp_DlgCustom dialog ("Test", 0, 0, 0, 0, 0);
     const int single = dialog.AddCheckbox ("", {}, 1, -32768, -1, 0, 0, 0);
@@ -76,7 +76,7 @@ TEST_F (ScriptDialogTest, ChoicesKeepTheirNumber)
     EXPECT_EQ (dialog.GetValue (group), 3);
 }
 
-TEST_F (ScriptDialogTest, ScriptsHoldNumbers)
+TEST_F (CustomDialogTest, ScriptsHoldNumbers)
 {
     auto& dialogs = ScriptDialogs::Get();
     const auto number = dialogs.Add (std::make_unique<Comp_DlgCustom> ("Test", 0, 0, 0, 0, 0));
@@ -94,7 +94,7 @@ TEST_F (ScriptDialogTest, ScriptsHoldNumbers)
     EXPECT_EQ (juce::ModalComponentManager::getInstance()->getNumModalComponents(), 0);
 }
 
-TEST_F (ScriptDialogTest, OkWorksWhileANumberIsEdited)
+TEST_F (CustomDialogTest, OkWorksWhileANumberIsEdited)
 {
     Comp_DlgCustom dialog ("Test", 0, 0, 0, 0, 0);
     dialog.AddInput ("Value", 1, -32768, -1, 0, 7, 0, 10, 0, 0);

@@ -1,4 +1,4 @@
-#include "ui/dialogs/ScriptDialog.h"
+#include "ui/dialogs/CustomDialog.h"
 
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Sliders.h"

@@ -1,4 +1,4 @@
-#include "ui/panels/LogPane.h"
+#include "ui/panels/ReportPane.h"
 
 #include "app/commands/Commands.h"
 #include "app/commands/FileTypes.h"
