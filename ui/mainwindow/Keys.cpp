@@ -134,7 +134,7 @@ void KeyHandler::UpdateState()
     ForgetReleasedKeys(); // a text field doesn't pass on the release of a key
     for (const int key : heldKeys())
         if (juce::KeyPress::isKeyCurrentlyDown (key)) // this program got its press, perhaps in a box, list or text
-            IsRepeat (key);
+            NotePress (key);
 }
 
 void KeyHandler::globalFocusChanged (juce::Component*)
@@ -161,7 +161,7 @@ void KeyHandler::ForgetReleasedKeys()
     pressedKeys.erase (std::remove_if (pressedKeys.begin(), pressedKeys.end(), isUp), pressedKeys.end());
 }
 
-bool KeyHandler::IsRepeat (int keyCode)
+bool KeyHandler::NotePress (int keyCode)
 {
     const int key = codeOf (keyCode);
     if (std::find (pressedKeys.begin(), pressedKeys.end(), key) != pressedKeys.end())
@@ -174,7 +174,7 @@ bool KeyHandler::IsRepeat (int keyCode)
 void KeyHandler::NoteHeldKeys()
 {
     for (const int key : heldKeys())
-        IsRepeat (key);
+        NotePress (key);
 }
 
 // ---- Commands ----
@@ -196,7 +196,7 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
             Permission::Stop();
         return false;
     }
-    const bool isRepeat = IsRepeat (key.getKeyCode());
+    const bool isRepeat = NotePress (key.getKeyCode());
     if (id != pauseOrGoOn || ! isRepeat) // a held key that has just resumed the run must not pause it again
         commands()->RunStop (id);
     return true;
@@ -224,7 +224,7 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
     if (origin != &window)
         return false; // the focused component comes first
 
-    const bool isRepeat = IsRepeat (key.getKeyCode());
+    const bool isRepeat = NotePress (key.getKeyCode());
     const CommandID id = commands() != nullptr && ! isTyped ? commands()->GetCommandIdFromKey (keyOf (key)) : 0;
     auto* ui = Globals().userInterface.load();
     if (id == 0)

@@ -30,7 +30,7 @@ private:
     void timerCallback() override { TellJog(); }
     bool StopKeyPressed (const juce::KeyPress& key, juce::Component* origin);
     bool IsTyping() const;
-    bool IsRepeat (int keyCode);
+    bool NotePress (int keyCode); // true: the key was down already
     void NoteHeldKeys();
     void ForgetReleasedKeys();
 
