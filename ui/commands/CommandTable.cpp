@@ -16,8 +16,8 @@ static uint64_t key (int code, int modifiers = 0)
 }
 
 // Id (or first and last of a numbered family), menu path, sub-menu (byPath: the one that the path names), when it is
-// enabled, what it does, default key, default input binding. A path with "@" is a sub-menu; one that begins with "/" is
-// never translated.
+// enabled, what it does, default key, default input binding. A path with "@" is a sub-menu, or a command that
+// the operator can't give a key; one that begins with "/" is never translated.
 const std::vector<CommandRow>& commandTable()
 {
     // clang-format off

@@ -2,7 +2,8 @@
 
 #include <juce_core/juce_core.h>
 
-// What the rows of the command table call, beside the members of CommandsCls. Each is defined next to the window that it opens.
+// What the rows of the command table call, beside the members of CommandsCls. They are defined in this folder, or
+// where the window is that they open.
 namespace Handlers
 {
 bool showAbout();

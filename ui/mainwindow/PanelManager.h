@@ -9,7 +9,7 @@ struct PanelManager
     {
         FirstSize,  // `position` is the size of the first part
         SecondSize, // that of the second one
-        KeepFirst
+        KeepFirst   // the first part keeps its bounds; not used
     };
 
     struct Part

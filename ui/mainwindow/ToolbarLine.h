@@ -7,7 +7,7 @@ struct ToolbarButtonStruct
 {
     static constexpr int separatorBar = -1, spacer = -2, flexibleSpacer = -3;
 
-    int typ = 0; // 1: opens a menu of values
+    int typ = 0; // 1: opens a menu of values; 2, "typ=slider", is an ordinary button
     int kind = ToolbarCommand;
     int id = 0;       // the command, or one of the spaces above; the others: script bit and index
     std::string code; // script, expression or library

@@ -2,7 +2,7 @@
 
 #include <juce_gui_extra/juce_gui_extra.h>
 
-// The application in the system's tray, with a menu to leave it.
+// The application in the system's tray, with a menu to leave it. Only tests create the icon.
 class TrayIconComponent : public juce::SystemTrayIconComponent, private juce::Timer
 {
 public:

@@ -3,7 +3,7 @@
 #include "ui/widgets/ColorPicker.h"
 #include "ui/widgets/Panels.h"
 
-// Size and colour of the camera's cross-hairs.
+// Size and colour of the camera's cross-hairs. Only tests open this pane.
 class Comp_Cam : public Comp_WithToolbar, private juce::Slider::Listener, private MyBaseComp::Listener
 {
 public:

@@ -6,7 +6,7 @@
 class GCodeTokeniser : public juce::CodeTokeniser
 {
 public:
-    enum TokenType
+    enum TokenType // in the order of getDefaultColourScheme
     {
         Error,
         Other,

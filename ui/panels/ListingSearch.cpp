@@ -38,7 +38,7 @@ bool hasComment (std::string_view line)
     return isSkipped (line) || line.find_first_of (";(") != line.npos;
 }
 
-// Whether a place in the line is before its comment.
+// Whether a place in the line is before its comment. Of ";" and "(" the later one begins it, as wanted.
 bool isCode (std::string_view line, int place)
 {
     const int comment = isSkipped (line) ? 0 : std::max (int (line.find (';')), int (line.find ('(')));
@@ -66,6 +66,7 @@ bool hasAnyOf (std::string_view line, std::initializer_list<const char*> words)
 
 // ---- Moves ----
 
+// Wanted: from the first line, "Next" goes to the third.
 void Comp_GCode::SelectNextLine()
 {
     SelectRow (std::max (GetSelectedRow(), 1) + 1);
@@ -118,6 +119,7 @@ int Comp_GCode::FindBackward (int start, Match match) const
     return -1;
 }
 
+// Wanted: the first line is found, but not selected.
 int Comp_GCode::SelectFound (int row)
 {
     if (row > 0)

@@ -35,7 +35,7 @@ public:
     juce::String GetCaptionText() const { return captionLabel.getText(); }
     juce::String GetUnitsText() const { return unitsLabel.getText(); }
 
-    // Added to where the row's layout would put the control.
+    // No layout reads these offsets.
     void SetXOffset (int offset) { xOffset = offset; }
     int GetXOffset() const { return xOffset; }
     void SetYOffset (int offset) { yOffset = offset; }

@@ -14,7 +14,7 @@ std::unique_ptr<juce::Drawable> createDrawableFromPathDataSimple (const void* da
 std::unique_ptr<juce::Drawable> createDrawableFromPathData32 (const void* data, size_t bytes, juce::Colour colour);
 
 // The image of a toolbar button from image data or else a file, with a text and the mark of a menu. A negative thickness keeps
-// that of the image.
+// that of the image. Paths are drawn at half their size with any scale but 1.
 std::unique_ptr<juce::Drawable> createToolbarButtonImage (const juce::File& file, const void* data, size_t bytes, bool restyle,
                                                           juce::Colour colour, const juce::String& text, float margin, float size,
                                                           float thickness, float scale, float width, bool arrow);

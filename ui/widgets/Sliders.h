@@ -23,6 +23,7 @@ public:
     ~MySliderBase() override;
 
     // step 0: the interval. dragRange, the change over a full drag, 0: all of the range. defaultValue NaN: none in the menu.
+    // Nothing changes when only the default differs from before.
     void SetRange (double newMinimum, double newMaximum, double newInterval, double newStep, double newDragRange,
                    double newDefaultValue);
     void SetValue (double newValue); // silent

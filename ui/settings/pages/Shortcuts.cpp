@@ -8,6 +8,7 @@
 
 namespace
 {
+// The codes of inputs are read in CommandsCls::IndexShortcuts and JogDeviceCls::AddBinding.
 void addInputs (juce::PopupMenu& menu, const juce::String& name, const juce::String& suffix, int kind, int count)
 {
     for (int input = 1; input <= count; ++input)
