@@ -1,6 +1,5 @@
 #include "ui/dialogs/CustomDialog.h"
 
-#include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Sliders.h"
 
 // Numbers come from lines of programs and from scripts: any of them may be wrong.
@@ -171,7 +170,7 @@ void Comp_DlgCustom::OnOK()
     for (auto* item : Items)
         if (auto* input = dynamic_cast<MySlider*> (item))
             input->HideEditor (false);
-    Result = 2;
+    Result = DialogOK;
 }
 
 void Comp_DlgCustom::DoubleValueChanged (MyBaseComp* field, double value)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ui/widgets/AnswerDelay.h"
-#include "ui/widgets/Panels.h"
+#include "ui/widgets/DialogHost.h"
 
 // A dialog that is put together item by item, by a script or by a program that runs. Its window does not own it.
 // Positions: x below -32767 and y below 0 take the place under the item before. Sizes of 0 or less take the item's own.
@@ -20,21 +20,22 @@ public:
     int AddImage (const juce::Image& image, const juce::String& name, int x, int y, int w, int h);
     int AddLabel (const juce::String& text, int x, int y, int w, int h, uint32_t argb);
     // One check box, or one radio button for each choice; the value is then the number of the chosen one, from 1 on.
+    // h has no effect.
     int AddCheckbox (const juce::String& caption, const juce::StringArray& items, int value, int x, int y, int w, int h,
                      uint32_t argb);
     int AddInput (const juce::String& caption, int decimals, int x, int y, int w, double value, double min, double max, int h,
                   uint32_t argb, int moreDecimals = 0);
     void ApplySize(); // once all items are there
 
-    int GetResult() const { return Result; } // 0 while open, 1 cancelled, 2 OK, 3 another button
+    int GetResult() const { return Result; } // DialogClosed while open
     double GetValue (int index) const;       // NaN for items without a value
     int GetItemCount() const { return int (Values.size()); }
     juce::Point<int> GetItemsEnd() const; // the lower right corner of what is there
 
     void OpensByItself() { delay.emplace (*this, okButton); }
     void OnOK() override;
-    void OnCancel() override { Result = 1; }
-    void OnButton (juce::Button*) override { Result = 3; }
+    void OnCancel() override { Result = DialogCancel; }
+    void OnButton (juce::Button*) override { Result = DialogOther; }
     void ResizedContent (juce::Rectangle<int>) override {}
     void DoubleValueChanged (MyBaseComp* field, double value) override;
     void MultiValueChanged (MyBaseComp* field, int item, bool state) override;
@@ -54,7 +55,7 @@ private:
     juce::OwnedArray<juce::Component> Items;
     std::vector<double> Values;
     std::optional<AnswerDelay> delay;
-    int Result = 0;
+    int Result = DialogClosed;
     int NextX = 10, NextY = 10;
     int ContentWidth, ContentHeight;
 };

@@ -71,7 +71,6 @@ constexpr MaterialRow materials[materialGroupCount] = {
 // ---- Tools ----
 
 constexpr int otherwise = -1, coated = -2, hardCoated = -3; // TiAlN and AlTin
-constexpr int cobalt = 2, carbide = 3, diamond = 4;
 
 struct ToolRule
 {
@@ -208,7 +207,7 @@ constexpr AnnularCutterRow annularCutters[] = {
 double coolantFactor (int group, int toolClass)
 {
     const auto& material = materials[group];
-    const bool hardIron = group == 4 || group == 28;
+    const bool hardIron = group == 4 || group == 28; // gray iron and tungsten
     if (isDrillClass (toolClass) || (hardIron && toolClass == 4))
         return material.coolantDrill;
     if (! isMillClass (toolClass) || (hardIron && toolClass == 6) || (group == 7 && toolClass == 13))

@@ -2,13 +2,15 @@
 
 #include "ui/tooltable/ToolTypes.h"
 
+// Each material has a row in all tables of CuttingData.cpp, and a place in `materialOrder` (SpeedFeedPage.cpp).
+constexpr int materialGroupCount = 34;
+extern const char* const materialNames[materialGroupCount];
+
 // What is known about cutting a material: speeds in ft/min, lengths in inches, power in HP.
 struct MaterialDataStruct
 {
-    static constexpr int none = 34;
-
-    int group = none;
-    double hardness = 0; // Brinell, as the default one
+    int group = materialGroupCount; // none
+    double hardness = 0;            // Brinell, as the default one
     double defaultHardness = 0;
     double janka = 0;                                  // of wood; 0: not given
     double jankaDefault = -1;                          // -1: not measured in Janka
@@ -18,9 +20,6 @@ struct MaterialDataStruct
     double threadMillFactor = 0;
     double pcdFactor = 0; // 0: none
 };
-
-constexpr int materialGroupCount = 34;
-extern const char* const materialNames[materialGroupCount];
 
 bool FillMaterialData (MaterialDataStruct& material, int group); // false and empty when there is no such group
 

@@ -9,7 +9,6 @@ constexpr double inchesPerFoot = 12;
 constexpr double torquePerPower = 1008480; // ounce-inches at one HP and one turn a minute
 constexpr double noPowerLimit = 1341.022;
 constexpr double leastChipLoad = 0.00001;
-constexpr int carbide = 3, diamond = 4;
 
 double degrees (double radians)
 {
@@ -187,7 +186,7 @@ double SpeedFeedCalcCls::LookupChipLoad (int row, bool store)
             load = material.group < materialGroupCount ? ::getChipLoad (material.group, row, tool.diameter) : leastChipLoad;
 
         if (Is (SlotMill))
-            load = tool.material <= 1 ? 0.0012 : 0.00085;
+            load = tool.material <= highSpeedSteel ? 0.0012 : 0.00085;
         else if (Is (ThreadMill))
             load *= 0.6 * material.threadMillFactor;
         else if (Is (SpotDrill))

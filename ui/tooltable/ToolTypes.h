@@ -37,7 +37,10 @@ enum CuttingTool
     TurnThreadInternal
 };
 
-// Several of them, a bit each.
+// What tools are made of, as ToolMaterialNames lists it.
+constexpr int highSpeedSteel = 1, cobalt = 2, carbide = 3, diamond = 4;
+
+// Several kinds of tools, a bit each.
 class ToolTypes
 {
 public:

@@ -6,7 +6,8 @@ enum DialogResult
 {
     DialogClosed, // by the window's own button
     DialogCancel,
-    DialogOK
+    DialogOK,
+    DialogOther // another button
 };
 
 // The window around a dialog or a separate pane. It owns its content and deletes itself in Close.
@@ -14,6 +15,7 @@ class MyDocumentWindow : public juce::DocumentWindow
 {
 public:
     // Width and height 0: those of the content. With rememberPosition it opens where the last such window was closed.
+    // The parent has no effect.
     MyDocumentWindow (juce::Component* parent, juce::Component* content, bool alwaysOnTop, bool resizable, bool showProductTitle,
                       bool allButtons, int width, int height, bool rememberPosition);
     ~MyDocumentWindow() override;

@@ -152,12 +152,12 @@ void drawFrame (juce::Graphics& g, int style, juce::Rectangle<int> area, juce::C
     const auto beside = area.withTrimmedLeft (settings.uiGap2);
     switch (style)
     {
-        case 1: drawLeftLine (g, below, outline); break;
-        case 2: drawRightLine (g, below, outline); break;
-        case 3: drawTopLine (g, beside, outline); break;
-        case 4: drawBottomLine (g, beside, outline); break;
-        case 5: drawRoundedOutline (g, area, outline, radius, settings.uiOutlineThick); break;
-        case 6: drawRoundedBox (g, area, outline, fill, radius, settings.uiOutlineThick); break;
+        case FrameLeft: drawLeftLine (g, below, outline); break;
+        case FrameRight: drawRightLine (g, below, outline); break;
+        case FrameTop: drawTopLine (g, beside, outline); break;
+        case FrameBottom: drawBottomLine (g, beside, outline); break;
+        case FrameOutline: drawRoundedOutline (g, area, outline, radius, settings.uiOutlineThick); break;
+        case FrameBox: drawRoundedBox (g, area, outline, fill, radius, settings.uiOutlineThick); break;
         default: break;
     }
 }

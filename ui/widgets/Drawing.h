@@ -20,5 +20,17 @@ void drawBottomLine (juce::Graphics& g, juce::Rectangle<int> area, juce::Colour 
 void drawLeftLine (juce::Graphics& g, juce::Rectangle<int> area, juce::Colour colour);
 void drawRightLine (juce::Graphics& g, juce::Rectangle<int> area, juce::Colour colour);
 
-// Frame 1 to 6 of panels and toolbars; `fill` is that of 6.
+// Frames of panels and toolbars
+enum FrameStyleEnum
+{
+    FrameNone,
+    FrameLeft, // a line at that side
+    FrameRight,
+    FrameTop,
+    FrameBottom,
+    FrameOutline, // rounded
+    FrameBox      // the same, filled
+};
+
+// `fill` is for FrameBox.
 void drawFrame (juce::Graphics& g, int style, juce::Rectangle<int> area, juce::Colour outline, juce::Colour fill, float radius);

@@ -73,17 +73,12 @@ juce::Rectangle<int> Comp_Base::WithoutFrame (juce::Rectangle<int> area) const
 namespace
 {
 constexpr int buttonGap = 10;
-
-int limitButtonSize (int size, int minimum, int maximum)
-{
-    return juce::jlimit (minimum, maximum, size);
-}
 }
 
 Comp_WithButtons::Comp_WithButtons (bool redrawOnOK, bool applyMode, bool showOK, bool showCancel, int buttonWidth,
                                     int buttonHeight)
-    : Comp_Base (FrameBox), redrawOnOK (redrawOnOK), applyMode (applyMode), buttonWidth (limitButtonSize (buttonWidth, 70, 140)),
-      buttonHeight (limitButtonSize (buttonHeight, 26, 70))
+    : Comp_Base (FrameBox), redrawOnOK (redrawOnOK), applyMode (applyMode), buttonWidth (juce::jlimit (70, 140, buttonWidth)),
+      buttonHeight (juce::jlimit (26, 70, buttonHeight))
 {
     setWantsKeyboardFocus (true);
     addKeyListener (this);
@@ -186,8 +181,6 @@ void Comp_WithToolbar::UpdateSettings()
     Comp_Base::UpdateSettings();
     const auto& settings = Settings();
     marginLeft = toolbar.GetThickness() + settings.uiGap;
-    toolbar.setVertical (true);
-    toolbar.setStyle (juce::Toolbar::iconsOnly);
     toolbar.setColour (juce::Toolbar::backgroundColourId,
                        juce::Colour (unframed ? settings.uiMidColorBack : settings.uiToolbarColorBack));
     toolbar.setColour (juce::Toolbar::separatorColourId, juce::Colour (settings.uiColorOutline));
@@ -290,12 +283,9 @@ void Comp_TabViewport::visibleAreaChanged (const juce::Rectangle<int>& area)
 
 // ---- Units ----
 
-namespace
-{
 bool showsInches()
 {
     return Settings().units == 1;
-}
 }
 
 double mmToDisplayUnits (double mm)

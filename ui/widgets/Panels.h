@@ -5,17 +5,6 @@
 
 class MyDocumentWindow;
 
-enum FrameStyleEnum
-{
-    FrameNone,
-    FrameLeft,
-    FrameRight,
-    FrameTop,
-    FrameBottom,
-    FrameOutline,
-    FrameBox
-};
-
 // Base of every panel, pane and dialog: title, fonts, colours and a frame. It does not register itself for state updates.
 class Comp_Base : public juce::Component, public UIState
 {
@@ -155,6 +144,7 @@ private:
 };
 
 // Lengths as the user wants to see them.
+bool showsInches();
 double mmToDisplayUnits (double mm);
 double displayUnitsToMm (double value);
 juce::String displayUnitsText();

@@ -2,7 +2,6 @@
 
 #include "app/core/Messages.h"
 #include "settings/Settings.h"
-#include "ui/widgets/Drawing.h"
 
 namespace
 {

@@ -2,6 +2,7 @@
 
 #include "app/commands/CommandItem.h"
 #include "app/core/UserInterface.h"
+#include "ui/widgets/Drawing.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -14,8 +15,7 @@ class ParsedText;
 class MyToolbar : public juce::Toolbar
 {
 public:
-    // Frames: 0 none; a line 1 left, 2 right, 3 top, 4 bottom; 5 a rounded outline; 6 a filled box.
-    explicit MyToolbar (int thickness = 30, int frameStyle = 6) : thickness (thickness), frameStyle (frameStyle) {}
+    explicit MyToolbar (int thickness = 30, int frameStyle = FrameBox) : thickness (thickness), frameStyle (frameStyle) {}
 
     int GetThickness() const { return thickness; }
     void SetThickness (int newThickness) { thickness = newThickness; }

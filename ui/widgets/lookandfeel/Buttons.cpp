@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/core/Globals.h"
 #include "motion/engine/MachineState.h"
 #include "settings/Settings.h"
@@ -6,7 +7,6 @@
 
 namespace
 {
-constexpr int pauseCommand = 352;
 constexpr float toolbarMarkRadius = 3.0f;
 constexpr float toolbarMarkLine = 2.0f;
 
@@ -255,7 +255,7 @@ void MyLookAndFeel::paintToolbarButtonBackground (juce::Graphics& g, int width, 
     else if (mouseOver)
         fill (settings.uiToolbarColorBtn, 0.35f);
 
-    if (item.getItemId() == pauseCommand && ! Globals().machineState->IsPauseEnabled())
+    if (item.getItemId() == Command::pauseOrGoOn && ! Globals().machineState->IsPauseEnabled())
         mark (settings.uiToolbarColorBtnAlert);
 }
 
