@@ -19,7 +19,7 @@ std::pair<POSITION, double> valuesNow (CommandID id)
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
     const auto* system = state.coordSysTable.Find (state.coordSys);
     const double rotation = system != nullptr ? system->rotation : 0.0;
-    const auto toDisplay = [] (const POSITION& mm) { return mm.MmToInch (Settings().units == 1); };
+    const auto toDisplay = [] (const POSITION& mm) { return mm.MmToInch (showsInches()); };
     switch (id)
     {
         case machinePositionTo: return {machine.GetMotorUnitsPosition(), 0.0};

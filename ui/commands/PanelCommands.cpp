@@ -165,6 +165,7 @@ void CommandsCls::machine_OverrideSpindleEnsureVisible()
         });
 }
 
+// Wanted: these four answer false, also when done.
 bool CommandsCls::machine_OperatorAxisToZero (CommandArgsStruct* args)
 {
     setOperatorOffset (axisOf (args), [] (double position) { return -position; });

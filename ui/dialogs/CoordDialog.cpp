@@ -20,7 +20,7 @@ enum Source
 
 POSITION toDisplay (const POSITION& mm)
 {
-    return mm.MmToInch (Settings().units == 1);
+    return mm.MmToInch (showsInches());
 }
 
 // In machine coordinates
@@ -116,8 +116,7 @@ void Comp_Coord::OnOK()
     for (int axis = 0; axis < rotation; ++axis)
     {
         const double value = GetSlider (axis).GetExactValue();
-        const bool rotary = axis >= 3 && axis <= 5;
-        globals.coord[unsigned (axis)] = rotary ? value : displayUnitsToMm (value);
+        globals.coord[unsigned (axis)] = isRotaryAxis (axis) ? value : displayUnitsToMm (value);
         globals.coordEnabled[unsigned (axis)] = GetCheckBox (axis).GetState (0);
     }
     globals.coordRotation = GetSlider (rotation).GetExactValue();

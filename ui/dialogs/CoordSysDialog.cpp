@@ -48,8 +48,7 @@ Comp_CoordSys::Comp_CoordSys() : Comp_Transforming ("CoordinateSystems", false)
         const juce::String letters (axes[group]);
         offsets[group].SetCaptions (letters.substring (0, 1) + ":", letters.substring (1, 2) + ":", letters.substring (2) + ":");
         const bool turning = group == 1;
-        offsets[group].SetRange (-100000, 100000, Settings().units == 1 && ! turning ? intervalInInches (0.001) : 0.001, 0.1, 200,
-                                 0);
+        offsets[group].SetRange (-100000, 100000, showsInches() && ! turning ? intervalInInches (0.001) : 0.001, 0.1, 200, 0);
         offsets[group].SetValues (0, 0, 0);
     }
     rotation.SetCaption (Text ("Rotation") + ":");

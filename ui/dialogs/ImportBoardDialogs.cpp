@@ -125,8 +125,7 @@ void Comp_DlgImportGerber::AddClearing()
 }
 
 Comp_DlgImportNCDrill::Comp_DlgImportNCDrill (const ImportNCDrillData& remembered)
-    : OptionsPanel ("ImportNCDrill", Settings().units == 1 ? "NCDrill (lengths in mm)" : "NCDrill", 515, 430),
-      options (remembered)
+    : OptionsPanel ("ImportNCDrill", showsInches() ? "NCDrill (lengths in mm)" : "NCDrill", 515, 430), options (remembered)
 {
     NCDrill2GCode::Detect (options);
     AddRule ({0, 0, 495, 8});

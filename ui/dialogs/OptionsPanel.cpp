@@ -77,7 +77,7 @@ void OptionsPanel::AddLength (Place place, const juce::String& caption, double& 
                               Condition isEnabled)
 {
     auto range = metric;
-    if (Settings().units == 1)
+    if (showsInches())
     {
         range = inches;
         range.interval = juce::jmin (inches.interval, intervalInInches (metric.interval));

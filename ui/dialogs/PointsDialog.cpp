@@ -22,7 +22,7 @@ enum PlaceId
     SelectedLine = 20,
     MachinePosition = 30,
     Camera = 40,
-    Rule = 1000,
+    Rule = 1000, // wanted: it can be chosen, and does what the entry below it does
     MeasuredPoints = 1010
 };
 
@@ -38,11 +38,6 @@ void put (PointPairStruct& pair, const Comp_Points::Side& side, const POSITION& 
 {
     cell (pair, side.firstColumn) = place.X;
     cell (pair, side.firstColumn + 1) = place.Y;
-}
-
-bool inInches()
-{
-    return Settings().units == 1;
 }
 }
 
@@ -122,7 +117,7 @@ PointPairStruct* Comp_Points::GetSelected()
 // A place of the machine in the coordinates of that side, as the display shows them.
 POSITION Comp_Points::ToSide (const Side& side, const POSITION& onMachine) const
 {
-    return (&side == &source ? Globals().program->ToWork (onMachine) : onMachine).MmToInch (inInches());
+    return (&side == &source ? Globals().program->ToWork (onMachine) : onMachine).MmToInch (showsInches());
 }
 
 void Comp_Points::Fill (PointPairStruct& pair, const Side& side) const
@@ -244,9 +239,9 @@ bool Comp_Points::ShowFit()
     std::vector<VECTOR> from, to;
     for (const auto& pair : pairs)
     {
-        const POSITION program = POSITION (pair.SrcX, pair.SrcY, 0).InchToMm (inInches());
+        const POSITION program = POSITION (pair.SrcX, pair.SrcY, 0).InchToMm (showsInches());
         from.push_back (fitted.Apply (state.WorkToMachine (program, false, false, false, 0.0) - tool).GetXYZ());
-        to.push_back ((POSITION (pair.DstX, pair.DstY, 0).InchToMm (inInches()) - tool).GetXYZ());
+        to.push_back ((POSITION (pair.DstX, pair.DstY, 0).InchToMm (showsInches()) - tool).GetXYZ());
     }
     double rows[3][5];
     const int count = getNumRows();

@@ -23,7 +23,7 @@ auto withState (Use use)
 
 POSITION pointAt (int row)
 {
-    return withState ([row] (const auto& state) { return state.warpPoints.GetPoint (row); }).MmToInch (Settings().units == 1);
+    return withState ([row] (const auto& state) { return state.warpPoints.GetPoint (row); }).MmToInch (showsInches());
 }
 
 // A work zero that was set without the surface is wrong by its height.
@@ -127,7 +127,7 @@ void Comp_Warp::OnButton (juce::Button* button)
     else if (auto loaded = loadPoints (lastFile, &POSITION::IsValidXYZ))
     {
         for (auto& point : *loaded)
-            point = point.InchToMm (Settings().units == 1);
+            point = point.InchToMm (showsInches());
         Take (*loaded);
         tellShift (*loaded);
     }

@@ -77,9 +77,8 @@ void addTools (CommandID first, juce::PopupMenu& menu)
         ten = tool->number / 10;
         ++row;
         commands().SetToolMenuEntry (row, tool->number);
-        auto text =
-            Translate ("Tool") + ": " + juce::String (tool->number) + ", " + Translate ("Dia") + ": " +
-            (Settings().units != 0 ? juce::String (mmToDisplayUnits (tool->diameter), 3) : juce::String (tool->diameter, 2));
+        auto text = Translate ("Tool") + ": " + juce::String (tool->number) + ", " + Translate ("Dia") + ": " +
+                    juce::String (mmToDisplayUnits (tool->diameter), showsInches() ? 3 : 2);
         if (! tool->name.empty())
             text += ", " + juceStringFromStdString (tool->name);
         addNamed (first + row, text, menu);

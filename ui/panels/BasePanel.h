@@ -52,7 +52,6 @@ public:
     explicit Comp_BasePanel (int frameStyle);
     ~Comp_BasePanel() override;
 
-    int GetPreferredHeight() const override { return Comp_Base::GetPreferredHeight(); }
     void SetValueColour (juce::Colour colour) override;
     void SetCaptionColour (juce::Colour colour) override; // of the icon too
 

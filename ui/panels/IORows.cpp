@@ -21,6 +21,19 @@ double share (double value, double fullScale)
 {
     return fullScale > 0 ? value / fullScale : 0;
 }
+
+struct Lamp
+{
+    const char* name;
+    bool (*isOn)();
+};
+constexpr Lamp lamps[] = {{"ER", [] { return machine().IsError(); }},
+                          {"AL", [] { return machine().GetAxisLock() != 0; }},
+                          {"MT", [] { return machine().IsMotorsEnabled(); }},
+                          {"LM", [] { return machine().IsLimitsEnabled(); }},
+                          {"SL", [] { return Settings().softLimitsIgnore == 0; }},
+                          {"TH", [] { return machine().IsThcEnabled(); }},
+                          {"ES", [] { return machine().IsEStop(); }}};
 }
 
 // ---- Comp_ValueIO ----
@@ -265,19 +278,15 @@ public:
     Comp_ValueIOController()
     {
         SetName (Translate ("Wnd/IO/Controller") + ":");
-        for (const char* name : {"ER", "AL", "MT", "LM", "SL", "TH", "ES"})
-            AddLed (name);
+        for (const auto& lamp : lamps)
+            AddLed (lamp.name);
     }
 
 private:
     void ShowValues() override
     {
-        auto& m = machine();
-        const bool states[] = {
-            m.IsError(),      m.GetAxisLock() != 0, m.IsMotorsEnabled(), m.IsLimitsEnabled(), Settings().softLimitsIgnore == 0,
-            m.IsThcEnabled(), m.IsEStop()};
         for (size_t i = 0; i < leds.size(); ++i)
-            leds[i]->SetState (states[i]);
+            leds[i]->SetState (lamps[i].isOn());
     }
 
     // With an empty place beside the first and the last, and a small gap in the middle.
@@ -326,18 +335,14 @@ namespace
 std::function<bool()> stateOf (const juce::String& name)
 {
     using Word = uint32_t (MachineStateCls::*)();
-    static const std::map<juce::String, std::function<bool()>> states{
-        {"ER", [] { return machine().IsError(); }},         {"AL", [] { return machine().GetAxisLock() != 0; }},
-        {"MT", [] { return machine().IsMotorsEnabled(); }}, {"LM", [] { return machine().IsLimitsEnabled(); }},
-        {"TH", [] { return machine().IsThcEnabled(); }},    {"SL", [] { return Settings().softLimitsIgnore == 0; }},
-        {"ES", [] { return machine().IsEStop(); }}};
     static const std::map<juce::juce_wchar, Word> words{{'O', &MachineStateCls::GetOutputs},
                                                         {'I', &MachineStateCls::GetInputs},
                                                         {'L', &MachineStateCls::GetLimits},
                                                         {'J', &MachineStateCls::GetJogInputs},
                                                         {'C', &MachineStateCls::GetCtrl}};
-    if (const auto state = states.find (name); state != states.end())
-        return state->second;
+    for (const auto& lamp : lamps)
+        if (name == lamp.name)
+            return lamp.isOn;
     const auto word = words.find (name[0]);
     if (const auto digit = name[1]; word != words.end() && digit >= '1' && digit <= '9')
         return [read = word->second, bit = int (digit - '1')] { return hasBit ((machine().*read)(), bit); };

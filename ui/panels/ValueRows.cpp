@@ -251,7 +251,7 @@ void Comp_BaseValue::resized()
 void Comp_ValueParam::UpdateState()
 {
     if (isShowing())
-        SetValue (Globals().program->state.namedValues.GetIndexedValue (reference.toStdString(), Settings().units == 0, true));
+        SetValue (Globals().program->state.namedValues.GetIndexedValue (reference.toStdString(), ! showsInches(), true));
 }
 
 void Comp_ValueParam::mouseDown (const juce::MouseEvent& event)

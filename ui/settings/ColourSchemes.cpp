@@ -6,11 +6,6 @@ namespace
 {
 using S = SettingsStruct;
 
-bool isDark (juce::Colour colour)
-{
-    return 0.3 * colour.getRed() + 0.59 * colour.getGreen() + 0.11 * colour.getBlue() <= 128;
-}
-
 constexpr uint32_t opaque = 0xff000000, none = 0, orange = 0xffffa500, red = 0xffff0000;
 
 // The defaults are meant for a dark background. On a light one some colours differ.

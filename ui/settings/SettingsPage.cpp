@@ -11,7 +11,7 @@ namespace
 {
 bool isTurningAxis (const SettingField& field)
 {
-    return field.row->elements == 9 && field.element >= 3 && field.element <= 5;
+    return field.row->elements == axisCount && isRotaryAxis (field.element);
 }
 }
 

@@ -61,19 +61,14 @@ constexpr ResultRow resultRows[] = {
 };
 constexpr size_t firstColumn = 4; // the others stand beside them
 
-bool inches()
-{
-    return Settings().units == 1;
-}
-
 double shown (double value, const Unit& unit)
 {
-    return inches() ? value : value * unit.factor;
+    return showsInches() ? value : value * unit.factor;
 }
 
 juce::String unitText (const Unit& unit)
 {
-    return inches() ? unit.inch : unit.metric;
+    return showsInches() ? unit.inch : unit.metric;
 }
 
 double finiteOrZero (double value)

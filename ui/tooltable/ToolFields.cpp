@@ -62,18 +62,21 @@ ToolChoices materialChoices (int type)
 {
     if (type == InsertMill || type == FaceMill || type == InsertDrill)
         return {{0, "Insert"}};
-    ToolChoices choices = {{0, "---"}, {1, "High-Speed Steel (HSS)"}};
+    ToolChoices choices = {{0, "---"}, {highSpeedSteel, "High-Speed Steel (HSS)"}};
     if (type == TwistDrill || type == ParabolicDrill)
-        choices.push_back ({2, "Cobalt"});
-    choices.push_back ({3, "Carbide"});
+        choices.push_back ({cobalt, "Cobalt"});
+    choices.push_back ({carbide, "Carbide"});
     if (coated.Has (type))
-        choices.push_back ({4, "Advanced (PCD)"});
+        choices.push_back ({diamond, "Advanced (PCD)"});
     return choices;
 }
 
 ToolChoices coatingChoices (int)
 {
-    return {{0, "---"}, {1, "TiN"}, {2, "TiCN"}, {3, "ZrN"}, {4, "TiAlN"}, {5, "AlTin"}};
+    ToolChoices choices = {{0, "---"}};
+    for (int coating = 1; coating < toolCoatingCount; ++coating)
+        choices.push_back ({coating, ToolCoatingNames[coating]});
+    return choices;
 }
 
 ToolChoices coolantChoices (int)

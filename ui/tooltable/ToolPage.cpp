@@ -20,7 +20,7 @@ juce::String caption (const char* key)
 double intervalOf (const ToolField& field)
 {
     const double interval = field.range.interval;
-    return field.IsLength() && Settings().units == 1 ? intervalInInches (interval) : interval;
+    return field.IsLength() && showsInches() ? intervalInInches (interval) : interval;
 }
 
 juce::String unitsOf (const ToolField& field)

@@ -158,7 +158,7 @@ juce::Colour adjust (const juce::Colour& colour,
 
 juce::Colour contrast (const juce::Colour& background, double amount, double saturationFactor)
 {
-    const double luma = 0.3 * background.getRed() + 0.59 * background.getGreen() + 0.11 * background.getBlue();
+    const bool dark = isDark (background);
     return adjust (background,
                    [&] (double& hue, double& saturation, double& lightness)
                    {
@@ -166,7 +166,7 @@ juce::Colour contrast (const juce::Colour& background, double amount, double sat
                        if (hue > 360.0)
                            hue -= 360.0;
                        saturation *= saturationFactor;
-                       lightness = luma <= 128.0 ? std::min (lightness + amount, 100.0) : std::max (lightness - amount, 0.0);
+                       lightness = dark ? std::min (lightness + amount, 100.0) : std::max (lightness - amount, 0.0);
                    });
 }
 }
@@ -236,6 +236,11 @@ juce::Colour scaleColourSaturation (const juce::Colour& colour, double factor)
 juce::Colour scaleColourLightness (const juce::Colour& colour, double factor)
 {
     return adjust (colour, [factor] (double&, double&, double& lightness) { lightness *= factor; });
+}
+
+bool isDark (const juce::Colour& background)
+{
+    return 0.3 * background.getRed() + 0.59 * background.getGreen() + 0.11 * background.getBlue() <= 128;
 }
 
 juce::Colour contrastColourFor (const juce::Colour& background, double amount)

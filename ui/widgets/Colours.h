@@ -19,6 +19,8 @@ juce::Colour rotateColourHue (const juce::Colour& colour, double degrees);
 juce::Colour scaleColourSaturation (const juce::Colour& colour, double factor);
 juce::Colour scaleColourLightness (const juce::Colour& colour, double factor);
 
+bool isDark (const juce::Colour& background);
+
 // For text on a background; the amount is in points of lightness.
 juce::Colour contrastColourFor (const juce::Colour& background, double amount);
 juce::Colour contrastColourForSettings (const juce::Colour& background, double amount); // more colourful
