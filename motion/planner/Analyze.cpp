@@ -1,4 +1,5 @@
 #include "machine/MotionCmdQueue.h"
+#include "motion/planner/Geometry.h"
 #include "motion/planner/Interpolator.h"
 #include "settings/Settings.h"
 
@@ -6,10 +7,7 @@
 // machine could reach the programmed speed and stop again (a horizon). Behind the second horizon the stretch is planned, and
 // run up to the first one.
 
-namespace
-{
-constexpr double tiny = 1e-11;
-}
+using namespace PlannerGeometry;
 
 void Interpolator_v1::Analyze()
 {

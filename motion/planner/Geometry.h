@@ -11,6 +11,7 @@ namespace PlannerGeometry
 {
 
 constexpr double zero = 1e-10;
+constexpr double tiny = 1e-11;
 
 inline double Sign (double value)
 {

@@ -1,20 +1,13 @@
 #include "machine/MotionCmdQueue.h"
 #include "machine/RunState.h"
+#include "motion/planner/Geometry.h"
 #include "motion/planner/Interpolator.h"
 #include "settings/Settings.h"
 
 // One cycle of a plan in work. Where a region ends in mid-cycle, nothing is sent: the next call spends the rest of the cycle
 // at the start of the next region, so that positions stay on the grid of the cycle time.
 
-namespace
-{
-constexpr double tiny = 1e-11;
-
-double Sign (double value)
-{
-    return value < 0.0 ? -1.0 : 1.0;
-}
-} // namespace
+using namespace PlannerGeometry;
 
 /** The first region from this one on that has a length; 7 when there is none. */
 int Interpolator_v1::SkipEmptyRegions (const MotionCmd::MoveData& move, int region)
@@ -222,9 +215,9 @@ void Interpolator_v1::CalcRatio (MotionCmd::Data& record) const
             ratio[k] = share * direction[3 * g + k];
         if (record.IsArc() && g == 0 && piece == PieceMain && distance[0] > 0.0)
         {
-            const int normal = (2 - move.arcPlane) % 3;
+            const Plane plane (move.arcPlane);
             const double along = share * std::fabs (move.arcSweep) * move.arcRadius / move.groupLength[0];
-            ratio[(normal + 1) % 3] = ratio[(normal + 2) % 3] = along;
+            ratio[plane.first] = ratio[plane.second] = along;
         }
     }
 }
@@ -339,7 +332,7 @@ void Interpolator_v1::MoveOnMain (int group, double step, bool atEnd)
     }
     else if (execRec->IsArc() && group == 0)
     {
-        const int normal = (2 - move.arcPlane) % 3, first = (normal + 1) % 3, second = (normal + 2) % 3;
+        const auto [first, second, normal] = Plane (move.arcPlane);
         const double* centre = move.arcCenter;
         const double radius = std::hypot (p[first] - centre[first], p[second] - centre[second]);
         const double endRadius = std::hypot (move.endPosition[first] - centre[first], move.endPosition[second] - centre[second]);

@@ -3,13 +3,12 @@
 #include "core/Live.h"
 #include "machine/MotionCmdQueue.h"
 #include "machine/RunState.h"
+#include "motion/planner/Geometry.h"
 #include "settings/Settings.h"
 
-namespace
-{
-constexpr double tiny = 1e-11;
-constexpr int mostWithoutStop = 200; // texts and switches in a row
-}
+using namespace PlannerGeometry;
+
+static constexpr int mostWithoutStop = 200; // texts and switches in a row
 
 Interpolator_v1::Interpolator_v1 (PlannerServices& plannerServices)
     : MotionInterp (plannerServices), backlash (plannerServices), smoothing (plannerServices)

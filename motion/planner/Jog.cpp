@@ -1,13 +1,14 @@
 #include "core/Live.h"
+#include "motion/planner/Geometry.h"
 #include "motion/planner/Interpolator.h"
 #include "motion/planner/SoftLimits.h"
 
 // A jog has no plan: each cycle reads anew what the operator asks for, and each axis runs towards its own speed.
 
+using namespace PlannerGeometry;
+
 namespace
 {
-constexpr double tiny = 1e-11;
-
 /** The smaller of two limits of which 0 means none. */
 double SmallerLimit (double a, double b)
 {

@@ -10,8 +10,6 @@ using namespace PlannerGeometry;
 
 namespace
 {
-constexpr double tiny = 1e-11;
-
 /** Scales the nine values so that the largest group has length 1; returns its length. */
 template <typename GetLength>
 double Normalise (double* values, GetLength getLength)

@@ -1,4 +1,5 @@
 #include "interpreter/exec/MoveGeometry.h"
+#include "motion/planner/Geometry.h"
 #include "motion/planner/Interpolator.h"
 #include "settings/Settings.h"
 
@@ -13,15 +14,10 @@
 //
 // A limit of 0 means that there is none.
 
+using namespace PlannerGeometry;
+
 namespace
 {
-constexpr double tiny = 1e-11;
-
-int NormalAxis (const MotionCmd::MoveData& move)
-{
-    return (2 - move.arcPlane) % 3;
-}
-
 void Lower (double& value, double limit)
 {
     if (limit > tiny && (value < tiny || value > limit))
@@ -51,7 +47,7 @@ void LowerMain (double& value, const MotionCmd::Data& record, int group, const d
     const bool arc = record.IsArc() && group == 0;
     for (int k = 0; k < 3; ++k)
     {
-        const double share = arc && k != NormalAxis (move) ? 1.0 : std::fabs (move.startDir[3 * group + k]);
+        const double share = arc && k != Plane (move.arcPlane).normal ? 1.0 : std::fabs (move.startDir[3 * group + k]);
         if (share > tiny)
             Lower (value, axisLimits[k] / share);
     }

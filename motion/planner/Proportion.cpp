@@ -1,3 +1,4 @@
+#include "motion/planner/Geometry.h"
 #include "motion/planner/Interpolator.h"
 #include "settings/Settings.h"
 
@@ -16,9 +17,10 @@
 // groupRate holds the difference at start and end of the move, relative to the group's average. In between the share runs on
 // the parabola that keeps the average.
 
+using namespace PlannerGeometry;
+
 namespace
 {
-constexpr double tiny = 1e-11;
 constexpr double largestRise = 0.6; // of a group's speed above its average
 constexpr double eveningPart = 0.3; // of a group's acceleration, beside that of the path
 

@@ -8,8 +8,6 @@ using namespace PlannerGeometry;
 
 namespace
 {
-constexpr double tiny = 1e-11;
-
 void CutPiece (MotionCmd::CornerPiece& piece, int group, double angle, const double* position)
 {
     if (piece.radius[group] > tiny)
@@ -212,7 +210,7 @@ void Interpolator_v1::CutMainSegment (int group)
         move.groupLength[group] = Distance (position + 3 * group, move.endPosition + 3 * group);
         return;
     }
-    const int normal = (2 - move.arcPlane) % 3;
+    const int normal = Plane (move.arcPlane).normal;
     move.arcSweep -= arcAngle[0][PieceMain] - move.arcStartAngle;
     move.arcStartAngle = arcAngle[0][PieceMain];
     move.groupLength[0] = std::hypot (move.arcRadius * move.arcSweep, move.endPosition[normal] - position[normal]);

@@ -1,10 +1,12 @@
 #include "machine/MotionCmdQueue.h"
+#include "motion/planner/Geometry.h"
 #include "motion/planner/Interpolator.h"
 #include "settings/Settings.h"
 
+using namespace PlannerGeometry;
+
 namespace
 {
-constexpr double tiny = 1e-11;
 // A feed of 0 holds the motion wherever it has come to rest. A planned speed of 0 is one that it must end with.
 constexpr double held = 1e-12;
 constexpr int recordsPerCall = 250;

@@ -1,5 +1,6 @@
 #include "core/Live.h"
 #include "machine/ModalValues.h"
+#include "motion/planner/Geometry.h"
 #include "motion/planner/Interpolator.h"
 #include "motion/planner/SoftLimits.h"
 
@@ -11,9 +12,10 @@
 //    <~~|<---- return -------|---     reversed; stopped again at the start
 //       |->                           and back by the overshoot, unsynchronised
 
+using namespace PlannerGeometry;
+
 namespace
 {
-constexpr double tiny = 1e-11;
 constexpr double near = 1e-10;
 constexpr double reversalDelay = 0.2; // s: so long the planner's own reversal may not show yet
 } // namespace
