@@ -65,8 +65,6 @@ MyGlobalsCls::MyGlobalsCls() : ProfileCls (Settings()), links (std::make_shared<
     plugins = std::make_shared<PluginManagerCls>();
     stateManager = std::make_shared<StateManagerCls>();
 
-    machineState->SetEngine (motionEngine.get());
-    jogDevice->SetEngine (motionEngine.get());
     program->state.SetServices (&links->state);
     program->storedState.SetServices (&links->state);
     evaluator->AddSymbolProvider (&program->state);

@@ -613,7 +613,7 @@ void MotionEngineCls::StartStopScript()
             script->exists = isRegularFile (file);
             script->loaded = script->exists && script->lines.LoadFile (file.getFullPathName().toWideCharPointer()) >= 0;
         });
-    if (! answered || ! script->exists || ! IsReady())
+    if (! answered || ! script->exists || ! IsReadyForCommand())
         return;
 
     auto* interp = BeginCommand ([this] { services.RequestRefresh(); });

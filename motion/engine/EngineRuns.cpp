@@ -12,8 +12,7 @@ static constexpr size_t mostRunItems = 4;
 
 // ---- Readiness ----
 
-/** Nothing runs, or the program is halted at a pause. */
-bool MotionEngineCls::IsReady() const
+bool MotionEngineCls::IsReadyForCommand()
 {
     const Guard guard (engineLock);
     if (! machine.IsBufferEmpty() || ! machine.IsVersionValid() || machine.GetConnectTime() != connectTime)
@@ -23,20 +22,10 @@ bool MotionEngineCls::IsReady() const
     return runMode == ProgramRunning && plannerState == MotionInterp::StateHalted && work.stopPause && CanResume();
 }
 
-bool MotionEngineCls::IsFree() const
-{
-    const Guard guard (engineLock);
-    return runMode == RunIdle && IsReady();
-}
-
-bool MotionEngineCls::IsReadyForCommand()
-{
-    return IsReady();
-}
-
 bool MotionEngineCls::IsIdle()
 {
-    return IsFree();
+    const Guard guard (engineLock);
+    return runMode == RunIdle && IsReadyForCommand();
 }
 
 bool MotionEngineCls::Refuse (const char* message, const Callback& done)
@@ -60,7 +49,7 @@ bool MotionEngineCls::StartProgram (Callback done, int firstLine, int lastLine, 
     const char* refusal = nullptr;
     {
         const Guard guard (engineLock);
-        if (! IsFree() || ! prepared.empty() || program.IsLoading())
+        if (! IsIdle() || ! prepared.empty() || program.IsLoading())
             refusal = "Motion engine is not ready!";
         else if (! program.IsLoaded())
             refusal = "Program is empty";
@@ -107,7 +96,7 @@ Interpreter::InterpreterCls* MotionEngineCls::BeginCommand (Callback done)
     }
     {
         const Guard guard (engineLock);
-        if (IsReady() && runItems.size() + prepared.size() < mostRunItems)
+        if (IsReadyForCommand() && runItems.size() + prepared.size() < mostRunItems)
         {
             auto item = std::make_unique<RunItem>();
             item->lines = std::make_unique<Interpreter::LineListCls>();
@@ -129,7 +118,7 @@ bool MotionEngineCls::StartRun (Interpreter::InterpreterCls* interp, bool scanSu
 {
     const Guard guard (engineLock);
     const auto place = std::find_if (prepared.begin(), prepared.end(), [=] (const auto& p) { return p->interp.get() == interp; });
-    if (place == prepared.end() || ! IsReady())
+    if (place == prepared.end() || ! IsReadyForCommand())
         return false;
     (*place)->scanSubs = scanSubs;
     if (vars != nullptr)
@@ -188,7 +177,7 @@ bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool sca
 /** The owner's event may refuse the jog. It runs without a lock: check again after it whether the engine is ready. */
 bool MotionEngineCls::AllowJog()
 {
-    if (! IsReady())
+    if (! IsReadyForCommand())
         return false;
     if (std::isfinite (services.RunOnJog()))
         return true;
@@ -203,7 +192,7 @@ bool MotionEngineCls::StartJogMove()
         return false;
     item->records.push_back (std::make_unique<MotionCmd::Data> (MotionCmd::Jog));
     const Guard guard (engineLock);
-    return IsReady() && StartItem (item, JogRequested);
+    return IsReadyForCommand() && StartItem (item, JogRequested);
 }
 
 bool MotionEngineCls::StartJogToTarget (const double* directions, double speed, double step)
@@ -237,5 +226,5 @@ bool MotionEngineCls::StartJogToTarget (const double* directions, double speed, 
     item->records.push_back (std::move (record));
     item->records.push_back (std::make_unique<MotionCmd::Data> (MotionCmd::End));
     const Guard guard (engineLock);
-    return IsReady() && StartItem (item, JogRequested);
+    return IsReadyForCommand() && StartItem (item, JogRequested);
 }

@@ -136,13 +136,12 @@ private:
     static bool HasLapsed (const PendingCommand& command);
     bool MustWait (const MotionCmd::Data& record) const;
     void SendImmediateCommands();
+    void TakeSpindleSpeed (MotionCmd::Data& record) const;
     void DropImmediateCommands();
     void AbortStateChanged() override;
     void Print (const std::string& line);
 
     // Runs (EngineRuns.cpp)
-    bool IsReady() const;
-    bool IsFree() const;
     bool Refuse (const char* message, const Callback& done);
     bool StartItem (std::unique_ptr<RunItem>& item, int mode);
     void PrepareInterpreter (Interpreter::InterpreterCls& interp, const Interpreter::InterpOptions& options);
@@ -196,6 +195,7 @@ private:
     void StepInterpreter();
     bool ReadFiles (const std::function<void()>& read);
     void PassInLine();
+    int GetHeldCommands();
     void ComeToRest();
     bool StopBeforeMotion();
     void EndByInterpreter (int status);
@@ -243,7 +243,6 @@ private:
     bool SendMove (int sourceIndex, const MotionCmd::Data& record, const double* position, bool backlashOnly);
     bool PassGuard (const MotionCmd::Data& record, const double* position);
     bool SendSteps (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
-    int GetHeldCommands();
     void EndUnasked();
     void EndMotion();
     void LoseThread();
@@ -254,7 +253,6 @@ private:
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position);
-    void TakeSpindleSpeed (MotionCmd::Data& record) const;
     void ApplyOption (int sourceIndex, const MotionCmd::Data& record);
     void SyncForReply (int sourceIndex, const MotionCmd::Data& record);
     bool ToSteps (const double* position, bool withBacklash, int32_t* steps);
@@ -295,8 +293,8 @@ private:
     Live<int> plannerState; // for other threads
 
     // Taken for readiness checks and every start of a run; and by the engine's thread when it ends a run or lets a halted
-    // program go on. Guards the next four.
-    mutable std::recursive_mutex engineLock;
+    // program go on. Guards the next three.
+    std::recursive_mutex engineLock;
     std::vector<std::unique_ptr<RunItem>> runItems; // newest last
     std::vector<std::unique_ptr<RunItem>> prepared; // by BeginCommand, not started yet
     Callback programDone;
