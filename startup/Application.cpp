@@ -50,6 +50,7 @@ const juce::String KestrovanApplication::getApplicationName()
     return "Kestrovan Xelto";
 }
 
+// Only for the toolkit. Users see softwareVersion.
 const juce::String KestrovanApplication::getApplicationVersion()
 {
     return "3001.21.1115.1";

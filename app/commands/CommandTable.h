@@ -5,6 +5,7 @@
 struct CommandConditions;
 
 // One command, or a family of them whose paths end in a number (or in the names of axes, after a "/").
+// A command that needs a value also stands in withoutShortcut (KeyFile.cpp).
 struct CommandRow
 {
     using State = void (*) (const CommandConditions&, CommandItemStruct&); // writes enabled and, where there is a mark, checked

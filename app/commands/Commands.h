@@ -424,7 +424,7 @@ private:
     bool SpindleFactorChanged (bool changed);
     bool IsOutput (double index) const;
     int OutputOf (const CommandArgsStruct* args) const; // -1: none
-    bool QueueSerial (int channel, int pin, const std::vector<uint8_t>& data);
+    bool QueueSpi (int channel, int pin, const std::vector<uint8_t>& data);
     bool SwitchMachine (CommandID id, MotionCmd::Type type, bool on, bool Interpreter::ModalStateCls::*flag);
     bool ToggleSetting (CommandID id, int& setting);
     bool SavePoints (FileTypeEnum type, juce::File& last,

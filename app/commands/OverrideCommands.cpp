@@ -163,6 +163,7 @@ int CommandRun::ToggleMotors (CommandsCls& commands, CommandID, CommandArgsStruc
     return commands.machine_MotorsEnable (! machine().IsMotorsEnabled()) ? 1 : 0;
 }
 
+// Returns false even when done, like machine_ProbeTrigger and machine_THC: callers expect that.
 bool CommandsCls::machine_HardLimitsEnable (CommandArgsStruct* args)
 {
     double on;
@@ -172,6 +173,7 @@ bool CommandsCls::machine_HardLimitsEnable (CommandArgsStruct* args)
     return false;
 }
 
+// The argument 1 switches the soft limits off: callers rely on that.
 bool CommandsCls::machine_SoftLimitsEnable (CommandArgsStruct* args)
 {
     constexpr int inForce = 0, ignored = 3;

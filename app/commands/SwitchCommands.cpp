@@ -322,7 +322,7 @@ bool CommandsCls::machine_I2C (int address, const uint8_t* data, int count, int*
     return true;
 }
 
-bool CommandsCls::QueueSerial (int channel, int pin, const std::vector<uint8_t>& data)
+bool CommandsCls::QueueSpi (int channel, int pin, const std::vector<uint8_t>& data)
 {
     if (IsEditGesture() || ! Globals().uiUp || channel < 1 || channel > 2 || data.size() > size_t (MotionCmd::BusData::maxLength))
         return false;
@@ -347,9 +347,10 @@ bool CommandsCls::machine_SPI (int channel, int value, int count)
     std::vector<uint8_t> data (size_t (count), 0);
     for (int i = 0; i < std::min (count, 4); ++i)
         data[size_t (count - 1 - i)] = uint8_t (bits >> (8 * i));
-    return QueueSerial (channel, 0, data);
+    return QueueSpi (channel, 0, data);
 }
 
+// Unlike machine_SPI, the least significant byte first.
 bool CommandsCls::machine_SPIPin (int channel, int pin, int value, int count)
 {
     if (pin <= 0 || count > MotionCmd::BusData::maxLength)
@@ -357,5 +358,5 @@ bool CommandsCls::machine_SPIPin (int channel, int pin, int value, int count)
     std::vector<uint8_t> data (size_t (std::max (1, count)), 0);
     for (size_t i = 0; i < std::min<size_t> (data.size(), 4); ++i)
         data[i] = uint8_t (uint32_t (value) >> (8 * i));
-    return QueueSerial (channel, pin, data);
+    return QueueSpi (channel, pin, data);
 }

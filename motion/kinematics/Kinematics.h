@@ -9,6 +9,8 @@
 
 class KinematicsBase;
 
+// Nothing calls the conversions yet: each motor moves the axis of its name, whatever the settings say.
+
 /**
     One kinematics type: its id, name and parameters, with their current values. The types register themselves as static
     objects; the list is ordered by id. Message thread only.

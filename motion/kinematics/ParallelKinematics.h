@@ -2,7 +2,7 @@
 
 #include "motion/kinematics/KinematicsPanel.h"
 
-// Machines whose motors move the tool jointly.
+// Machines whose motors move the tool jointly. None of these types is registered, so nobody can choose one.
 
 /** Two belts: motors X and Y (and U and V) turn together for one axis, against each other for the other one. */
 class Kinematics_HBot : public KinematicsBase

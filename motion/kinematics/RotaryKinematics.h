@@ -2,7 +2,8 @@
 
 #include "motion/kinematics/KinematicsPanel.h"
 
-// Machines with rotary axes. Only a table around Z has a conversion yet.
+// Machines with rotary axes. Only a table around Z has a conversion yet. None of these types is
+// registered, so nobody can choose one.
 
 /** A table that turns around the machine's Z axis at X0 Y0. */
 class Kinematics_RotaryC : public KinematicsBase

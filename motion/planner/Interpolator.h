@@ -207,7 +207,7 @@ protected:
     void UpdateJogLimits();
     void InterpolateJog();
 
-    // Spindle-synchronised moves (SpeedMode.cpp)
+    // Spindle-synchronised moves (SpeedMode.cpp). SpeedMode4 is tapping.
     double _GetSpindleRPM() const;
     bool CheckSpeedMode (MotionCmd::Data& record);
     void RenewSpindleFeed (MotionCmd::MoveData& move) const;

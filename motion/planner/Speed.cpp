@@ -41,6 +41,7 @@ void Interpolator_v1::CalcMinDistance (const MotionCmd::Data& record, double* di
         if (total[g] <= 0.0)
             continue;
 
+        // The sum of squares lacks its root on purpose: with it the planner would look twice as far ahead.
         double deceleration = 0.0;
         for (int k = 3 * g; k < 3 * g + 3; ++k)
             deceleration += juce::square (settings.motorMaxDeceleration[k] * record.move.startDir[k]);

@@ -88,7 +88,7 @@ public:
     std::function<void()> onCycle;
     std::function<bool (const Sent&)> onSend;
 
-    int abortState = 0;
+    int abortState = 0; // a RunStateCls::AbortState
     int pendingEvent = 0;
     double spindleSpeed = 0.0;
     Axes jog{};
