@@ -419,7 +419,11 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
 
 std::vector<FunctionHelp> GetFunctionHelp()
 {
-    std::vector<FunctionHelp> list;
+    // These three have no row: they choose themselves which of their arguments are evaluated (FunctionTerm.cpp).
+    std::vector<FunctionHelp> list = {
+        {"if", "condition, then [, else]", "evaluates the second when the condition is not 0, else the third"},
+        {"for", "start, condition, step, body", "evaluates body and step as long as the condition is 1, at most 99 times"},
+        {"exec", "x, ...", "evaluates one after the other; gives the last"}};
     for (const auto& row : rows)
     {
         const std::string help = row.help;
@@ -427,14 +431,6 @@ std::vector<FunctionHelp> GetFunctionHelp()
         list.push_back ({row.name, help.substr (0, bar), help.substr (bar + 1)});
     }
     return list;
-}
-
-std::vector<std::string> GetFunctionNames()
-{
-    std::vector<std::string> names;
-    for (const auto& row : rows)
-        names.push_back (row.name);
-    return names;
 }
 
 } // namespace ExpressionUtils

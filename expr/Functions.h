@@ -55,9 +55,6 @@ public:
 
 using FunctionBody = double (*) (FunctionCall&);
 
-/** The names of all built-in functions, as their messages write them. */
-std::vector<std::string> GetFunctionNames();
-
 struct FunctionHelp
 {
     std::string name, arguments, text;

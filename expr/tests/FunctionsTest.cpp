@@ -56,9 +56,11 @@ protected:
 
 TEST_F (Functions, AreAllThereUnderOneNameEach)
 {
-    const auto names = GetFunctionNames();
-    EXPECT_EQ (names.size(), 131u);
-    EXPECT_EQ (std::set<std::string> (names.begin(), names.end()).size(), 131u);
+    std::set<std::string> names;
+    for (const auto& function : GetFunctionHelp())
+        names.insert (function.name);
+    EXPECT_EQ (names.size(), 134u);
+    EXPECT_EQ (GetFunctionHelp().size(), 134u);
 }
 
 TEST_F (Functions, Results)
