@@ -47,11 +47,11 @@ public:
     virtual void Begin (int /*lineCount*/, const POSITION& /*start*/) {}
     virtual void End (int /*status*/) {}
     /** False when the point could not be taken; the program goes on. */
-    virtual bool Move (int line, const POSITION& end, int kind, int value, const char* axisGiven, int colour) = 0;
+    virtual bool Move (int line, const POSITION& end, int kind, int moveNumber, const char* axisGiven, int colour) = 0;
     /** handled set: the whole arc is drawn. Left clear: it comes as pieces through Move. */
     virtual bool Arc (int /*line*/, const POSITION& /*start*/, const POSITION& /*end*/, const VECTOR& /*centre*/,
                       const VECTOR& /*helix*/, double /*sweep*/, double /*radius*/, double /*tolerance*/,
-                      const VECTOR& /*normal*/, int /*value*/, const char* /*axisGiven*/, int /*colour*/, bool* handled)
+                      const VECTOR& /*normal*/, int /*moveNumber*/, const char* /*axisGiven*/, int /*colour*/, bool* handled)
     {
         *handled = false;
         return true;

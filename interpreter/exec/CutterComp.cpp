@@ -19,7 +19,7 @@ static constexpr double besideStart = 10.0; // tool radii
 // The tool's radius counts this much less: rounded numbers make some slots a little narrower than the tool they are meant for.
 static constexpr double rounding = 0.0004; // mm
 
-static constexpr double tooNear = 0.009; // of the tool's radius
+static constexpr double tooNear = 0.009; // mm
 static constexpr double nearEnough = 0.001;
 
 static PlanePoint EndOf (const MotionCmd::Data& record)
@@ -581,8 +581,8 @@ void CutterCompCls::EmitAside (Record record)
 void CutterCompCls::EmitMove (Record record, OffsetPiece path)
 {
     MotionCmd::MoveData& move = record->move;
-    const bool turnsOnly = std::equal (move.startPosition + 2, move.startPosition + 9, move.endPosition + 2);
-    if (path.isArc && path.GetLength() < noGap && turnsOnly) // the corners of a smooth curve: the next move begins here
+    const bool otherAxesStand = std::equal (move.startPosition + 2, move.startPosition + 9, move.endPosition + 2);
+    if (path.isArc && path.GetLength() < noGap && otherAxesStand) // the corners of a smooth curve: the next move begins here
         return;
 
     // An arc is turned and stretched a little to begin where the tool is, unless that would move its centre.
@@ -618,7 +618,7 @@ void CutterCompCls::EmitMove (Record record, OffsetPiece path)
     move.axisGiven[1] = path.isArc || std::abs (path.end.y - lastOut.y) > noTravel;
     move.axisFollows[0] = move.axisFollows[1] = 0; // the contour names both
     const bool stays = path.GetLength() < noTravel;
-    if (stays && turnsOnly)
+    if (stays && otherAxesStand)
         return;
     lastOut = path.end;
     if (record->IsArc() && (stays || ! path.isArc))

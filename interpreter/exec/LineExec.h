@@ -357,8 +357,8 @@ private:
 
     // ---- EndPosition.cpp: where a move ends ----
 
-    int FindEndPos (bool machineCoords, bool applyDistanceMode, bool applyRedirection, const POSITION& words, POSITION& workEnd,
-                    double polarAngle, double polarDistance, POSITION& machineEnd, POSITION& programEnd);
+    int FindEndPos (bool machineCoords, bool applyDistanceMode, bool applyRedirection, const POSITION& axisWords,
+                    POSITION& workEnd, double polarAngle, double polarDistance, POSITION& machineEnd, POSITION& programEnd);
     int ApplyTransform (bool machineCoords, const POSITION& in, POSITION& out);
     int ApplyMeta (bool machineCoords, const POSITION& in, POSITION& out);
     int ApplyWarpOffset (bool machineCoords, const POSITION& in, POSITION& out);
@@ -368,9 +368,9 @@ private:
 
     // ---- ExecArc.cpp: arcs ----
 
-    VECTOR GetWorkTriple (bool useRedirection, const POSITION& position) const;
-    int CalculateArcCenter (int plane, int arcCentreMode, const VECTOR& words, const VECTOR& start, const VECTOR& end, double r,
-                            int turns, const VECTOR& ijk, VECTOR& centre);
+    VECTOR GetWorkTriple (bool useRedirection, const POSITION& from) const;
+    int CalculateArcCenter (int plane, int arcCentreMode, const VECTOR& programEnd, const VECTOR& start, const VECTOR& end,
+                            double r, int turns, const VECTOR& ijk, VECTOR& centre);
     int Cmd_MotionArc (bool machineCoords, int plane, int turns, const POSITION& start, const POSITION& end, const VECTOR& centre,
                        const POSITION& workEnd, const POSITION& machineEnd, double inverseTimeFactor = 1.0);
     int ExecArc();

@@ -26,9 +26,11 @@ enum GCodeGroup
     GroupRotation,
     GroupToolComp,
     GroupBlending,
-    GroupMacroCall
+    GroupMacroCall,
+    gGroupCount
 };
 
+// The programs of a line's M codes run in this order, those from MGroupTool to MGroupEnables before its motion.
 enum MCodeGroup
 {
     MGroupModalState,
@@ -41,7 +43,8 @@ enum MCodeGroup
     MGroupInOut,
     MGroupEnables,
     MGroupUnknown, // codes without a row
-    MGroupProgram
+    MGroupProgram,
+    mGroupCount
 };
 
 struct GCodeTableRow
@@ -51,7 +54,7 @@ struct GCodeTableRow
     char allowed[24]; // letters of the words the code may use; '@' and '^' are the polar words
     char required[8]; // '*' = at least one axis word
     const char* name;
-    const char* help; // may be null, as in the M table
+    const char* help; // may be null, as in the M table; the manual has other texts for some codes (docs/manual/Lists.cpp)
 };
 
 struct MCodeTableRow

@@ -49,8 +49,9 @@ constexpr OperatorRow operators[] = {
     {"ge", OperatorGreaterEqual}, {"gt", OperatorGreater}, {"le", OperatorLessEqual}, {"lt", OperatorLess},
 };
 
-// From 7, which binds tightest, to 1.
+// By BinaryOperatorCode, from 7, which binds tightest, to 1.
 constexpr int precedences[] = {1, 5, 5, 6, 6, 6, 6, 7, 3, 3, 4, 4, 4, 4, 2, 2, 2, 2, 2, 2, 1};
+static_assert (std::size (precedences) == OperatorEnd + 1);
 
 constexpr int mostArguments = 31;
 constexpr int mostTextReplacements = 32;

@@ -14,8 +14,8 @@ namespace Interpreter
 // Bytes of a line that the interpreter reads, its end apart. Buffers for a line hold one more for the NUL.
 constexpr int maxLineLength = 512;
 
-// A program as numbered lines with a name. Filled by one thread at a time and read by others only when no load runs. Single
-// lines and their number may be read at any time.
+// A program as numbered lines with a name. Filled by one thread at a time and read by others only when no load runs.
+// GetLineCount, and GetLine without a buffer, may be called at any time.
 class LineListCls : public Kestrovan::ReadBufferStream
 {
 public:

@@ -39,8 +39,8 @@ struct ReadRecord
 
     LineWordsStruct words;
     Kestrovan::StringList bracketComments;
-    Kestrovan::StringList lineComments; // ';', '/' and '//'
-    Kestrovan::StringList scriptLines;  // collected from '!' lines
+    Kestrovan::StringList lineComments; // ';', '/' and '//'; nothing uses them
+    Kestrovan::StringList scriptLines;  // collected from '!' lines; nothing uses them
     bool scriptBlockEnded = false;
     int programState = 0; // 0 before the opening '%', 1 in the program, 2 in a script block
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "interpreter/read/CodeTables.h"
+
 namespace Interpreter
 {
 
@@ -8,8 +10,6 @@ struct LineWord
     bool present = false;
     double value = 0.0; // as written, in program units
 };
-
-constexpr int gGroupCount = 21, mGroupCount = 11;
 
 // Motion slot of a line with axis words for a tool length offset and no motion code: a rapid move of this line only.
 constexpr int toolOffsetRapid = 99430;
@@ -24,7 +24,7 @@ struct LineWordsStruct
     int mCount;
     int mCodes[mGroupCount]; // the M number of each modal group, -1 = none
     bool hasN;
-    int n;
+    int n; // nothing uses it
     LineWord F, S, T;
     LineWord X, Y, Z, A, B, C, U, V, W;
     LineWord I, J, K, P, Q, R, D, E, H, L;

@@ -21,7 +21,8 @@ class ModalStateCls;
 class MachinePlacesCls
 {
 public:
-    using Offsets = std::array<double, 70>;
+    /** Four positions, six vectors, four numbers and a matrix, as GetOffsets lists them. IsOwn goes by this order. */
+    using Offsets = std::array<double, 4 * axisCount + 6 * 3 + 4 + 12>;
 
     MachinePlacesCls() = default;
     MachinePlacesCls (int lineCount, const ModalStateCls& atStart);

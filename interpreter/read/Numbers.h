@@ -26,12 +26,12 @@ inline bool IsTrueValue (double value)
     return std::abs (value) >= 1e-13;
 }
 
-// How a parameter's value is written into text: 0 as an integer, -2 as hexadecimal, above 0 with that many decimals.
 enum class NumberStyle
 {
-    ForReading, // without trailing zeros, six decimals at most
-    ForNames    // always three decimals
+    ForReading, // six decimals, always without zeros at the end
+    ForNames    // three decimals
 };
+// displayForm: 0 as an integer, -2 as hexadecimal, above 0 with that many decimals. Otherwise the style has its own.
 void AppendValue (std::string& text, double value, int displayForm, NumberStyle style);
 
 std::string GCodeText (double codeTimesTen); // G33.1

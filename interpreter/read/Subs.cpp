@@ -94,7 +94,7 @@ static bool isMCode (const std::string& name)
     return name.size() > 1 && (name[0] == 'm' || name[0] == 'M') && name.find_first_not_of ("0123456789", 1) == std::string::npos;
 }
 
-void SubsCls::RemoveLoaded()
+void SubsCls::RemoveForNextRun()
 {
     RemoveIf ([] (const Data& record) { return ! record.fromFile || isMCode (record.name); });
 }

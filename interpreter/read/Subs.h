@@ -27,6 +27,7 @@ public:
 class SubsCls
 {
 public:
+    // From MainSub on there are lines to run.
     enum Kind
     {
         BadFile = -1, // the file can't be read as a program
@@ -91,7 +92,7 @@ public:
     void RemoveTemporary();
     // Before each run: the programs of M codes are looked for anew. What the program calls by name or number stays as it was when
     // the program was loaded, so that the machine makes what was drawn.
-    void RemoveLoaded();
+    void RemoveForNextRun();
     // Copies of the files that another table has read.
     void CopyFilesFrom (const SubsCls& other);
     int MoveFrom (SubsCls* other);

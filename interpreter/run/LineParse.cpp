@@ -22,7 +22,7 @@ LineParseCls::~LineParseCls()
 int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, InterpreterPosCls* pos, ModalStateCls* stored,
                             const StartValues* startValues)
 {
-    subs.RemoveLoaded();
+    subs.RemoveForNextRun();
     PrepareRun (state, stored);
     savedCommandConsumer = cmd;
     savedPositionConsumer = pos;

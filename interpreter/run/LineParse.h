@@ -32,7 +32,7 @@ private:
     bool endRequested = false; // M2 or M30 stood in a line that was not skipped
     bool lineIsRest = false;   // the words are what a frame kept of an earlier line
     int previousMainLine = -1; // so that single stepping stops at the first line too
-    std::string scriptLine;    // a first line that begins with #!
+    std::string scriptLine;    // a first line that begins with #!; nothing uses it
 
     // Blocks and jumps
     OWordStackCls blocks;
@@ -179,7 +179,7 @@ private:
     // ---- StartFromLine.cpp: start from a line ----
 
     using StartArguments = std::unordered_map<std::string, double>;
-    /** Goes live: the lines that follow reach the machine. */
+    /** Every run goes live here, at its first line or at the start line. Without `generate` nothing else happens. */
     int StartFromLine (bool generate, bool& stop);
     std::unique_ptr<ModalStateCls> MakePrivateState() const;
     void SkipToStartLine();

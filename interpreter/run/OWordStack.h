@@ -7,6 +7,7 @@
 namespace Interpreter
 {
 
+// The kinds from If on are blocks within a program, which a GOTO may leave.
 enum class OWordKind
 {
     None,

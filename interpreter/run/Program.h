@@ -124,7 +124,7 @@ private:
     void ResetResults();
     void TakeLines();
     void Refuse (const std::string& reason, InterpreterPosCls* consumer);
-    void LoadINT (Handler* handler, InterpreterPosCls* consumer, bool fromMachine, bool adoptSubroutines);
+    void LoadINT (Handler* outerHandler, InterpreterPosCls* consumer, bool fromMachine, bool adoptSubroutines);
     void CopyState (ModalStateCls& copy, bool fromMachine);
     void SetUp (InterpreterCls& reader, ModalStateCls& copy, InterpreterPosCls* consumer);
     MachinePlacesCls FindMachinePlaces (bool fromMachine, Handler& handler);

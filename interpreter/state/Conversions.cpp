@@ -63,23 +63,23 @@ void rotateInPlaneDeg (int plane, VECTOR& vector, const VECTOR& centre, double a
     vector[second] = b + centre[second];
 }
 
-bool splitPlaneCoords (int polarMode, int plane, const POSITION& in, POSITION& out, double& first, double& second,
-                       double firstValue, double secondValue)
+bool splitPlaneCoords (int polarMode, int plane, const POSITION& in, POSITION& out, double& angle, double& distance,
+                       double angleWord, double distanceWord)
 {
     out = in;
-    first = firstValue;
-    second = secondValue;
+    angle = angleWord;
+    distance = distanceWord;
     if (plane < PlaneXY || plane > PlaneZX)
         return false;
 
     double& c1 = out.values[plane];
     double& c2 = out.values[(plane + 1) % 3];
-    if (std::isfinite (first) || std::isfinite (second))
+    if (std::isfinite (angle) || std::isfinite (distance))
         return std::isfinite (c1) || std::isfinite (c2);
     if (polarMode == 1)
     {
-        second = c1;
-        first = c2;
+        distance = c1;
+        angle = c2;
         c1 = c2 = std::numeric_limits<double>::quiet_NaN();
     }
     return false;

@@ -35,10 +35,10 @@ void rotatePointDeg (double& a, double& b, double angle);
 void rotateInPlaneDeg (int plane, VECTOR& vector, const VECTOR& centre, double angle);
 
 /**
-    In polar mode the words of the plane's axes are not coordinates: they move from the position to second (the first axis)
-    and first (the second axis). True when polar words are given beside a coordinate of the plane.
+    In polar mode the words of the plane's axes are not coordinates: the first one is the distance, the second one the angle.
+    True when polar words are given beside a coordinate of the plane.
 */
-bool splitPlaneCoords (int polarMode, int plane, const POSITION& in, POSITION& out, double& first, double& second,
-                       double firstValue, double secondValue);
+bool splitPlaneCoords (int polarMode, int plane, const POSITION& in, POSITION& out, double& angle, double& distance,
+                       double angleWord, double distanceWord);
 
 } // namespace Interpreter

@@ -65,7 +65,8 @@ public:
     const SettingsStruct& GetSettings() const;
 
     /**
-        Takes the other state over, its services included, but not `valid`, the shapes, the file names and the machine.
+        Takes the other state over, its services included. Shapes and the file names of the tables are dropped. `valid`, the
+        places and modes of shapes, the parameter file's name and the machine stay as they are.
         Without copyNamed the named values, texts and numbers are emptied. Null changes nothing.
     */
     void CopyFrom (const ModalStateCls* source, bool copyNamed);
@@ -88,8 +89,8 @@ public:
     VECTOR VectorToMM (const VECTOR& vector) const { return Interpreter::VectorToMM (units, vector); }
     void CycleValuesToMM (const POSITION& in, POSITION& out, double& plain, double& length, double plainValue,
                           double lengthValue) const;
-    bool SplitPlaneCoords (const POSITION& in, POSITION& out, double& first, double& second, double firstValue,
-                           double secondValue) const;
+    bool SplitPlaneCoords (const POSITION& in, POSITION& out, double& angle, double& distance, double angleWord,
+                           double distanceWord) const;
 
     POSITION ToMachine (const POSITION& work) const;
     POSITION ToWork (const POSITION& machine) const;
@@ -225,10 +226,11 @@ public:
     POSITION operatorOffset;
 
     Kestrovan::PolyList shapes; // has a lock of its own
-    POSITION shapeOffset1;
-    POSITION shapeOffset2;
-    POSITION shapeOffset3;
-    std::array<int, 5> shapeModes{}; // units, plane and the three distance modes at the last shapes reset
+    // Of the program that records shapes. A vertex is the sum of the three.
+    POSITION shapeOffset1;           // the end of its last move
+    POSITION shapeOffset2;           // from the axis words of G6.2
+    POSITION shapeOffset3;           // from its G52 or G9
+    std::array<int, 5> shapeModes{}; // units, plane and the three distance modes
 
     std::string programName;
     std::string programDescription;

@@ -98,10 +98,10 @@ void ModalStateCls::CycleValuesToMM (const POSITION& in, POSITION& out, double& 
     cycleValuesToMM (units, in, out, plain, length, plainValue, lengthValue);
 }
 
-bool ModalStateCls::SplitPlaneCoords (const POSITION& in, POSITION& out, double& first, double& second, double firstValue,
-                                      double secondValue) const
+bool ModalStateCls::SplitPlaneCoords (const POSITION& in, POSITION& out, double& angle, double& distance, double angleWord,
+                                      double distanceWord) const
 {
-    return splitPlaneCoords (polarMode, plane, in, out, first, second, firstValue, secondValue);
+    return splitPlaneCoords (polarMode, plane, in, out, angle, distance, angleWord, distanceWord);
 }
 
 } // namespace Interpreter

@@ -397,13 +397,13 @@ TEST_F (ModalState, EachStepOfTheWayToTheMachine)
 TEST (Conversions, PolarWords)
 {
     POSITION out;
-    double first = 0.0, second = 0.0;
+    double angle = 0.0, distance = 0.0;
     const POSITION in (10, 30, 5);
-    EXPECT_FALSE (splitPlaneCoords (1, PlaneXY, in, out, first, second, unset, unset));
-    EXPECT_EQ (second, 10.0);
-    EXPECT_EQ (first, 30.0);
+    EXPECT_FALSE (splitPlaneCoords (1, PlaneXY, in, out, angle, distance, unset, unset));
+    EXPECT_EQ (distance, 10.0);
+    EXPECT_EQ (angle, 30.0);
     EXPECT_TRUE (std::isnan (out.X) && std::isnan (out.Y) && out.Z == 5.0);
-    EXPECT_TRUE (splitPlaneCoords (0, PlaneXY, in, out, first, second, 1.0, unset));
+    EXPECT_TRUE (splitPlaneCoords (0, PlaneXY, in, out, angle, distance, 1.0, unset));
     EXPECT_EQ (out.X, 10.0);
 }
 
