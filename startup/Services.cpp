@@ -36,7 +36,7 @@ Interpreter::MachineStateProviderCls* StateLink::GetMachineState()
 POSITION StateLink::GetMachineWorkPosition()
 {
     const POSITION place = globals.machineState->GetMotorPosition();
-    return globals.motionEngine->IsThisThread() ? globals.program->ToWork (place) : globals.machineState->ToWork (place);
+    return globals.motionEngine->IsThisThread() ? globals.program->state.ToWork (place) : globals.machineState->ToWork (place);
 }
 
 POSITION StateLink::GetDistanceToGo()

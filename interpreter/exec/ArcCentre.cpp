@@ -1,11 +1,10 @@
 #include "interpreter/exec/ArcCentre.h"
 
 #include "core/NumberText.h"
+#include "interpreter/state/Conversions.h"
 
 namespace Interpreter
 {
-
-static constexpr const char* planeNames[] = {"XY", "YZ", "ZX"};
 
 static std::string Letter (const char* letters, int index)
 {

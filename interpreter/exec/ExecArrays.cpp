@@ -17,7 +17,7 @@ static int ReadBase (const std::string& text)
 {
     double value = 0.0;
     int base = 0;
-    return stringToDouble (text, &value) && ToInteger (value, base) && base > 0 && base <= highestBase ? base : 0;
+    return stringToDouble (text, &value) && RoundToInt (value, base) && base > 0 && base <= highestBase ? base : 0;
 }
 
 int LineExecCls::StoreArray (const std::string& argument)

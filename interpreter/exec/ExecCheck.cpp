@@ -1,5 +1,5 @@
-#include "core/NumberText.h"
 #include "interpreter/exec/LineExec.h"
+#include "interpreter/read/Numbers.h"
 
 namespace Interpreter
 {
@@ -9,10 +9,10 @@ int LineExecCls::ExecCheck()
 {
     for (int code : words.gCodes)
         if (code >= 0)
-            return Fail ("ExecCheck", "Command '%s' is not implemented", ("G" + formatFixed (code / 10.0, 6, true)).c_str());
+            return Fail ("ExecCheck", "Command '%s' is not implemented", GCodeText (code).c_str());
     for (int code : words.mCodes)
         if (code >= 0)
-            return Fail ("ExecCheck", "Command '%s' is not implemented", ("M" + std::to_string (code)).c_str());
+            return Fail ("ExecCheck", "Command '%s' is not implemented", MCodeText (code).c_str());
     if (const std::string letters = WordLetters(); ! letters.empty())
         return Fail ("ExecCheck", "Word '%s' without command that uses it", letters.c_str());
     return 0;

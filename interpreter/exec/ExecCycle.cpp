@@ -10,8 +10,6 @@
 namespace Interpreter
 {
 
-static const char* const planeNames[] = {"XY", "YZ", "ZX"};
-
 int LineExecCls::ExecCycleCode()
 {
     const int code = words.gCodes[GroupMotion];
@@ -238,7 +236,7 @@ int LineExecCls::ReadDrillWords()
     if (row == std::end (drillCycles))
         return Fail ("ExecCycle", "Unexpected");
     if (row->code >= 850 && modalState->spindleState == SpindleOff)
-        return Fail ("ExecCycle", "Cycle %s with spindle off is invalid", ("G" + std::to_string (row->code / 10)).c_str());
+        return Fail ("ExecCycle", "Cycle %s with spindle off is invalid", GCodeText (row->code).c_str());
 
     const auto resolve = [&] (Spindle action)
     { return ResolveSpindle (action, cycles.cycleSpindleSpeed > 0.0, modalState->spindleState); };

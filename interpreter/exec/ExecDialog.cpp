@@ -97,7 +97,10 @@ void LineExecCls::SetDialogItem (DlgDataCls::Item& item, const std::string& prop
     if (TakeKey (property, "param=", text))
         item.paramName = text;
     else if (evaluate ("dec=", decimals))
-        ToInteger (decimals, item.decimals);
+    {
+        if (int whole; RoundToInt (decimals, whole))
+            item.decimals = whole;
+    }
     else if (evaluate ("def=", item.defaultValue) || evaluate ("min=", item.minimum) || evaluate ("max=", item.maximum))
         return;
     else if (TakeKey (property, "setun", text)) // short for "setunits"

@@ -53,16 +53,16 @@ int LineExecCls::ExecModes()
 {
     static const ModeStep modeSteps[] = {
         {GroupUnits, &LineExecCls::Set_Units, {{200, 1}, {700, 1}, {210, 0}, {710, 0}}},
-        {GroupPlane, &LineExecCls::Set_Plane, {{170, 0}, {180, 2}, {190, 1}, {170, 0}}},
-        {GroupDistance, &LineExecCls::Set_DistanceMode, {{900, 0}, {910, 1}, {900, 0}, {910, 1}}},
-        {GroupArcCentre, &LineExecCls::Set_DistanceModeIJK, {{901, 0}, {911, 1}, {901, 0}, {911, 1}}},
-        {GroupRotaryDistance, &LineExecCls::Set_DistanceModeABC, {{902, 0}, {912, 1}, {902, 0}, {912, 1}}},
+        {GroupPlane, &LineExecCls::Set_Plane, {{170, 0}, {180, 2}, {190, 1}}},
+        {GroupDistance, &LineExecCls::Set_DistanceMode, {{900, 0}, {910, 1}}},
+        {GroupArcCentre, &LineExecCls::Set_DistanceModeIJK, {{901, 0}, {911, 1}}},
+        {GroupRotaryDistance, &LineExecCls::Set_DistanceModeABC, {{902, 0}, {912, 1}}},
     };
     static const ModeStep laterModeSteps[] = {
-        {GroupLathe, &LineExecCls::Set_LatheMode, {{70, 1}, {80, 0}, {70, 1}, {80, 0}}},
-        {GroupCycleReturn, &LineExecCls::Set_CycleReturn, {{980, 1}, {990, 0}, {980, 1}, {990, 0}}},
-        {GroupPolar, &LineExecCls::Set_PolarMode, {{150, 0}, {160, 1}, {150, 0}, {160, 1}}},
-        {GroupFeedMode, &LineExecCls::Set_FeedMode, {{940, 0}, {930, 1}, {950, 2}, {940, 0}}},
+        {GroupLathe, &LineExecCls::Set_LatheMode, {{70, 1}, {80, 0}}},
+        {GroupCycleReturn, &LineExecCls::Set_CycleReturn, {{980, 1}, {990, 0}}},
+        {GroupPolar, &LineExecCls::Set_PolarMode, {{150, 0}, {160, 1}}},
+        {GroupFeedMode, &LineExecCls::Set_FeedMode, {{940, 0}, {930, 1}, {950, 2}}},
     };
 
     for (const ModeStep& step : modeSteps)
@@ -356,7 +356,7 @@ int LineExecCls::ExecToolSelection()
     if (! words.T.present)
         return 0;
     int tool = -1;
-    if (! ToInteger (words.T.value, tool))
+    if (! RoundToInt (words.T.value, tool))
         return Fail ("ExecCode", "Tool number is not valid");
     if (Set_ToolSelected (tool) != 0)
         return Trace ("ExecCode");
@@ -374,7 +374,7 @@ int LineExecCls::ExecToolChange()
     if (code == 61)
     {
         int tool = -1;
-        if (! ToInteger (words.Q.value, tool))
+        if (! RoundToInt (words.Q.value, tool))
             return Fail ("ExecCode", "Tool number is not valid");
         if (Set_ToolSet (tool) != 0)
             return Trace ("ExecCode");

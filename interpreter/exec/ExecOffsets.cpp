@@ -8,14 +8,12 @@
 namespace Interpreter
 {
 
-static constexpr const char* planeNames[] = {"Plane XY", "Plane YZ", "Plane ZX"};
-
 // ---- Plane and tool ----
 
 int LineExecCls::Set_Plane (int plane)
 {
     if (modalState->toolCompMode != 0 && plane != PlaneXY)
-        return Fail ("Set_Plane", "Tool compensation can not be used with %s", planeNames[plane]);
+        return Fail ("Set_Plane", "Tool compensation can not be used with Plane %s", planeNames[plane]);
 
     modalState->plane = plane;
     if (! isNearZero (modalState->rotationAngleXYZ) || ! isNearZero (modalState->rotationAngleUVW))
@@ -26,7 +24,7 @@ int LineExecCls::Set_Plane (int plane)
 int LineExecCls::Cmd_ToolCompensation (int mode, double diameter)
 {
     if (modalState->plane != PlaneXY)
-        return Fail ("Cmd_ToolCompensation", "Tool compensation can not be used with %s", planeNames[modalState->plane]);
+        return Fail ("Cmd_ToolCompensation", "Tool compensation can not be used with Plane %s", planeNames[modalState->plane]);
 
     constexpr double largestTool = 1e6; // mm; of what lies beyond nothing can be reckoned
     if (! (std::fabs (diameter) <= largestTool))

@@ -212,7 +212,7 @@ int LineExecCls::Cmd_OutputPWMRC (int pin, double r)
 
 int LineExecCls::QueueBus (int type, int channel, int address, const std::vector<uint8_t>& data, int replyParam, int replyCount)
 {
-    if (replyCount != 0 && RefuseWithToolComp (("M" + std::to_string (words.mCodes[MGroupInOut])).c_str()) != 0)
+    if (replyCount != 0 && RefuseWithToolComp (MCodeText (words.mCodes[MGroupInOut]).c_str()) != 0)
         return 1;
     if (commandConsumer == nullptr)
         return 0;

@@ -9,7 +9,6 @@ namespace Interpreter
 
 static constexpr double smallestWeight = 0.1;
 static constexpr double shortestArc = 1e-3; // shorter pieces are straight
-static const char* const planeNames[] = {"XY", "YZ", "ZX"};
 
 /** A letter of a group such as "XYZ", "IJK" or "PQR", in the order of the working plane. */
 static std::string LetterInPlane (const char* letters, int plane, int index)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cmath>
+#include "interpreter/read/Numbers.h"
 
 namespace Interpreter
 {
@@ -10,21 +10,11 @@ struct LineWordsStruct;
 // A million kilometres: with larger numbers the geometry of moves loses its digits and at last overflows.
 constexpr double farthestPosition = 1e12;
 
-/** The nearest whole number, halves away from zero; false when an int cannot hold it. */
-inline bool ToInteger (double value, int& result)
-{
-    const double rounded = std::round (value);
-    if (! (std::abs (rounded) <= 2147483647.0))
-        return false;
-    result = (int) rounded;
-    return true;
-}
-
-/** The same for words that are range-checked later: what does not fit becomes a number that no check accepts. */
+/** The nearest whole number for words that are range-checked later: what does not fit becomes a number that no check accepts. */
 inline int ToInteger (double value)
 {
     int result = 0;
-    return ToInteger (value, result) ? result : value > 0.0 ? 2147483647 : -2147483647;
+    return RoundToInt (value, result) ? result : value > 0.0 ? 2147483647 : -2147483647;
 }
 
 /** A bit pattern of up to 32 bits, also when it is written as a negative number. */

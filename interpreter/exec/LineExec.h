@@ -136,6 +136,8 @@ protected:
     SubsCls::Data* AddTextProgram (const std::string& key, const std::string& programText);
     void QueueBeforeLine (SubsCls::Data& record, bool first = false);
     bool IsBrokenRun() const;
+    POSITION AxisWordsPosition (double absent) const;
+    void BeginShape();
     void BeginStatistics();
     void FinishStatistics (bool keep);
 
@@ -161,7 +163,6 @@ private:
     std::string WordLetters() const;
     bool HasAxisWords() const;
     bool HasOtherWords() const;
-    POSITION AxisWordsPosition (double absent) const;
     void RestoreFeed (const ModalValues& saved);
     bool RestoreSpindleSpeed (const ModalValues& saved);
 
@@ -396,7 +397,6 @@ private:
 
     int RedirectCmds();
     int FixRedirectPos();
-    void BeginShape();
     void RecordComments();
     int RecordMove();
     void AddShapeVertex (const POSITION& position, const VECTOR& centre, int direction, int plane);

@@ -1,7 +1,7 @@
-#include "core/NumberText.h"
 #include "core/StringUtils.h"
 #include "interpreter/exec/LineExec.h"
 #include "interpreter/read/CodeTables.h"
+#include "interpreter/read/Numbers.h"
 
 // A program called by G6.2 draws shapes: its moves become vertices and the machine's own state stays as it is.
 
@@ -165,10 +165,10 @@ int LineExecCls::CheckRecordedLine()
 {
     for (int code : words.gCodes)
         if (code >= 0)
-            return Fail ("RedirectCmds", "Command '%s' can not be used here", ("G" + formatFixed (code / 10.0, 6, true)).c_str());
+            return Fail ("RedirectCmds", "Command '%s' can not be used here", GCodeText (code).c_str());
     for (int code : words.mCodes)
         if (code >= 0)
-            return Fail ("RedirectCmds", "Command '%s' can not be used here", ("M" + std::to_string (code)).c_str());
+            return Fail ("RedirectCmds", "Command '%s' can not be used here", MCodeText (code).c_str());
     if (const std::string letters = WordLetters(); ! letters.empty())
         return Fail ("RedirectCmds", "Word '%s' without command that uses it", letters.c_str());
     return 0;

@@ -155,7 +155,7 @@ int LineReaderCls::ReadArguments (std::vector<double>& arguments)
     while (text[position] != 0 && arguments.size() < mostArguments)
     {
         const char c = text[position];
-        if (c == '(' || c == '/' || c == ';')
+        if (StartsComment (c))
         {
             if (ReadComment (0) != 0)
                 return Trace ("ReadArguments");

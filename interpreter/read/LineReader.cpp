@@ -9,14 +9,6 @@
 namespace Interpreter
 {
 
-namespace
-{
-
-// The letters of call arguments 1 to 26; a blank has none.
-constexpr char argumentLetters[] = "ABCIJKDEF HLM  PQRSTUVWXYZ";
-
-} // namespace
-
 void LineReaderCls::ClearLine()
 {
     if (scriptBlockEnded)
@@ -79,13 +71,13 @@ int LineReaderCls::Trace (const char* method)
 
 double LineReaderCls::GetArgument (int n) const
 {
-    const auto* word = n >= 1 && n <= 26 ? words.Find (argumentLetters[n - 1]) : nullptr;
+    const auto* word = n >= 1 && n <= argumentCount ? words.Find (ToUpper (argumentNames[n - 1])) : nullptr;
     return word != nullptr && word->present ? word->value : std::numeric_limits<double>::quiet_NaN();
 }
 
 void LineReaderCls::SetArgument (int n, double value)
 {
-    auto* word = n >= 1 && n <= 26 ? words.Find (argumentLetters[n - 1]) : nullptr;
+    auto* word = n >= 1 && n <= argumentCount ? words.Find (ToUpper (argumentNames[n - 1])) : nullptr;
     if (word == nullptr)
         return;
     word->present = std::isfinite (value);

@@ -11,6 +11,11 @@ struct LineWord
     double value = 0.0; // as written, in program units
 };
 
+// The letters of call arguments 1 to 26. G, N and O have no word.
+constexpr int argumentCount = 26;
+constexpr char argumentNames[argumentCount + 1] = "abcijkdefghlmnopqrstuvwxyz";
+constexpr char argumentWords[] = "ABCDEFHIJKLMPQRSTUVWXYZ";
+
 // Motion slot of a line with axis words for a tool length offset and no motion code: a rapid move of this line only.
 constexpr int toolOffsetRapid = 99430;
 

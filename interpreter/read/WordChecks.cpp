@@ -9,8 +9,6 @@ namespace Interpreter
 namespace
 {
 
-constexpr char allArguments[] = "ABCIJKDEFHLMPQRSTUVWXYZ"; // what an M code without a row may use
-
 bool HoldsAny (const LineWordsStruct& words, const char* letters)
 {
     for (; *letters != 0; letters++)
@@ -125,7 +123,7 @@ int LineReaderCls::CheckM (int code, WordUseTally& tally)
     if (code < 0)
         return 0;
     const auto* row = FindMCode (code);
-    const char shared = tally.Add (row != nullptr ? row->allowed : allArguments);
+    const char shared = tally.Add (row != nullptr ? row->allowed : argumentWords);
     if (shared != 0 && (row == nullptr || words.Find (shared)->present))
         return Fail ("CheckM", "Commands that use same words are not allowed");
     if (const char missing = row != nullptr ? FindMissingWord (words, row->required) : (char) 0)
@@ -227,8 +225,7 @@ int LineReaderCls::CheckLine()
         return Fail ("CheckLine", "Word '%c' without command that uses it", letter);
     if (HoldsAny (words, "@^"))
     {
-        static constexpr const char* inPlane[] = {"XY", "YZ", "ZX"};
-        const auto present = PresentLetters (words, inPlane[std::clamp (modalState->plane, 0, 2)]);
+        const auto present = PresentLetters (words, planeNames[std::clamp (modalState->plane, 0, 2)]);
         if (! present.empty())
             return Fail ("CheckLine", "Polar coordinates and %c word not allowed", present[0]);
     }

@@ -9,7 +9,6 @@ namespace
 {
 
 constexpr int mostFrames = 101; // open before a call
-constexpr char argumentNames[] = "abcijkdefghlmnopqrstuvwxyz";
 
 std::wstring FolderOf (const std::wstring& path)
 {
@@ -28,7 +27,7 @@ void SetArguments (ContextCls::Data& frame, const std::vector<double>& arguments
     for (size_t i = 0; i < arguments.size(); i++)
     {
         SetLocal (frame, std::to_string (i + 1), arguments[i]);
-        if (std::isfinite (arguments[i]) && i < strlen (argumentNames))
+        if (std::isfinite (arguments[i]) && i < argumentCount)
             SetLocal (frame, argumentNames[i] + std::string ("value"), arguments[i]);
     }
 }

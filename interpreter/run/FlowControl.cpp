@@ -42,11 +42,6 @@ const char* KeywordText (OWordKind kind)
     return "";
 }
 
-bool EndsOWord (char c)
-{
-    return c == 0 || c == '(' || c == '/' || c == ';';
-}
-
 } // namespace
 
 // The name after the O: a number, an expression for one, or a text in angle brackets.
@@ -84,7 +79,7 @@ int LineParseCls::ReadO()
     SkipBlanks();
 
     line.kind = OWordKind::Number;
-    if (! EndsOWord (text[position]))
+    if (text[position] != 0 && ! StartsComment (text[position]))
     {
         line.kind = OWordKind::None;
         for (const auto& row : keywords)

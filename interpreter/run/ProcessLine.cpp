@@ -1,5 +1,4 @@
 #include "core/StringUtils.h"
-#include "geometry/PolyList.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/read/CodeTables.h"
 #include "interpreter/read/Numbers.h"
@@ -11,10 +10,6 @@ namespace Interpreter
 
 namespace
 {
-
-constexpr char argumentWords[] = "ABCDEFHIJKLMPQRSTUVWXYZ";
-constexpr int argumentCount = 26;
-constexpr char argumentNames[] = "abcijkdefghlmnopqrstuvwxyz";
 
 // M5 stops the spindle after the motion of its line, but first when the line has none or changes the tool.
 bool StopsSpindleFirst (const LineWordsStruct& words)
@@ -114,17 +109,8 @@ int LineParseCls::CallShapes()
     if (! words.P.present || ! (words.P.value >= 1.0) || ! RoundToInt (words.P.value, number))
         return Fail ("ProcessLine", "Invalid number %s", "P");
     modalState->ResetShapeState();
-    POSITION origin;
-    for (int axis = 0; axis < axisCount; axis++)
-        if (words.Axis (axis).present)
-            origin.values[axis] = words.Axis (axis).value;
-    modalState->shapeOffset2 = modalState->PositionToMM (origin);
-    {
-        auto& shapes = modalState->shapes;
-        const juce::ScopedWriteLock guard (shapes.lock);
-        if (shapes.GetLast()->GetCount() > 0)
-            shapes.Add (new Kestrovan::Poly);
-    }
+    modalState->shapeOffset2 = modalState->PositionToMM (AxisWordsPosition (0.0));
+    BeginShape();
     const auto arguments = GetArguments();
     words.gCodes[GroupMotion] = -1;
     ClearLetters (argumentWords);

@@ -85,15 +85,6 @@ bool ProgramCls::IsPathCurrent() const
     return machinePlaces.Holds (state);
 }
 
-POSITION ProgramCls::ToWork (const POSITION& machine) const
-{
-    const std::lock_guard guard (state.lock);
-    double height = 0.0;
-    if (! state.warpOn || ! state.warpPoints.IsValid() || ! state.warpPoints.GetZOffset (machine.GetXYZ(), height))
-        height = 0.0;
-    return state.MachineToWork (machine, true, true, true, height);
-}
-
 void ProgramCls::CopyPointsForDisplay (Kestrovan::Poly& copy)
 {
     {

@@ -66,9 +66,6 @@ public:
                        unsigned long length, const std::wstring& newName, bool flag);
     bool LoadFromCallback (Callback* signal, LineCallbackCls* provider);
 
-    /** The program's coordinates of a place of the machine, with the measured surface below it. Any thread. */
-    POSITION ToWork (const POSITION& machine) const;
-
     // The measured points, for any thread. Files and the output window have them in the units of the display.
     void CopyPointsForDisplay (Kestrovan::Poly& copy);
     int SavePoints (const std::string& path);  // how many

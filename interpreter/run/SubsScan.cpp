@@ -73,7 +73,7 @@ int LineParseCls::ScanSubs()
         return Trace ("ScanSubs");
     SkipBlanks();
     const char next = text[position];
-    const bool isNumber = next == 0 || next == '(' || next == '/' || next == ';';
+    const bool isNumber = next == 0 || StartsComment (next);
     if (! isNumber && strncmpNoCase (text + position, "sub", 3) != 0)
         return 0;
     if (subs.Add (name, isNumber ? SubsCls::MainNumber : SubsCls::MainSub, nullptr, frames.GetFirst()->currentLine) == nullptr)

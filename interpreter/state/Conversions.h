@@ -18,6 +18,7 @@ enum PlaneSelect
     PlaneYZ = 1, // G19
     PlaneZX = 2  // G18
 };
+constexpr const char* planeNames[] = {"XY", "YZ", "ZX"};
 
 // Numbers that differ by less than 1e-13 are taken as one.
 bool isNearEqual (double a, double b);

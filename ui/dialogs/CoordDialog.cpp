@@ -39,7 +39,7 @@ POSITION positionOf (int source, bool onMachine)
 {
     auto& machine = *Globals().machineState;
     const auto ofProgram = [onMachine] (const POSITION& place)
-    { return toDisplay (onMachine ? place : Globals().program->ToWork (place)); };
+    { return toDisplay (onMachine ? place : Globals().program->state.ToWork (place)); };
     switch (source)
     {
         case Zero: return POSITION::Zero();

@@ -117,7 +117,7 @@ PointPairStruct* Comp_Points::GetSelected()
 // A place of the machine in the coordinates of that side, as the display shows them.
 POSITION Comp_Points::ToSide (const Side& side, const POSITION& onMachine) const
 {
-    return (&side == &source ? Globals().program->ToWork (onMachine) : onMachine).MmToInch (showsInches());
+    return (&side == &source ? Globals().program->state.ToWork (onMachine) : onMachine).MmToInch (showsInches());
 }
 
 void Comp_Points::Fill (PointPairStruct& pair, const Side& side) const

@@ -307,7 +307,7 @@ TEST (ProgramFlow, BuiltInProgramsAndDefinitionsMayHaveOneName)
 {
     ScriptRunner runner;
     runner.services.subprograms = {{150, "G65 P109\nM99"}, {109, "G0 X1\nM99"}};
-    runner.services.scripts[6] = "G0 X6\nM6";
+    runner.services.mCodeScripts[6] = "G0 X6\nM6";
     EXPECT_EQ (runner.Run ("G65 P150\nG65 P109\nM2\nO109\nG0 X-55\nM99"), "X1 Y0;X-55 Y0;");
     EXPECT_EQ (runner.Run ("G65 P109\nM98 P109"), "error: Subprocedure 'O109' does not exists");
     EXPECT_EQ (runner.Run ("o<m6> call\nM2\no<m6> sub\nG0 X7\nM6\no<m6> endsub"), "X7 Y0;X6 Y0;");

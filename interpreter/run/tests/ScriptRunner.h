@@ -10,7 +10,7 @@
 class ScriptServices : public TestServices
 {
 public:
-    std::string GetDefaultMCodeScript (int code) override { return scripts[code]; }
+    ScriptServices() { mCodeScripts = {{2, "M2"}, {3, "M3"}, {4, "M4"}, {5, "M5"}, {6, "M6"}}; }
     std::string GetDefaultSubprogram (int number) override { return subprograms[number]; }
     void Print (const std::string& text, bool) override { log += text + "\n"; }
     Kestrovan::ExpressionUtils::Evaluator* GetEvaluator() override { return evaluator; }
@@ -20,7 +20,6 @@ public:
         return eventResult;
     }
 
-    std::map<int, std::string> scripts{{2, "M2"}, {3, "M3"}, {4, "M4"}, {5, "M5"}, {6, "M6"}};
     std::map<int, std::string> subprograms;
     std::vector<Interpreter::RunEvent> events;
     double eventResult = 0.0;
