@@ -188,7 +188,7 @@ public:
     {
         return false;
     }
-    /** code 1 stop, 2 reverse, 3 set speed, 4 restart in the last direction, 5 restart reversed. */
+    /** code: MotionCmd::SpindleCode. */
     virtual bool CmdSpindleCmd (int /*sourceIndex*/, int /*line*/, int /*code*/, bool /*immediate*/, float /*speed*/)
     {
         return false;

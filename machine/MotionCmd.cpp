@@ -165,5 +165,6 @@ const char* MotionCmdTypeName (int type)
                                         "ProbeTrigger",
                                         "THCTrigger",
                                         "Comment"};
+    static_assert (std::size (names) == MotionCmd::Comment);
     return type >= 1 && type <= (int) std::size (names) ? names[type - 1] : "Unknown";
 }

@@ -8,8 +8,9 @@ struct ModalValues;
 
 /**
     The record in which every machine action travels: from the interpreter, the user interface or the jog logic, through
-    the queue and the planner, to the controller. Lengths are millimetres, angles radians, positions machine coordinates;
-    nine values are the axes X Y Z A B C U V W, three values the axis groups XYZ, ABC and UVW.
+    the queue and the planner, to the controller. Lengths are millimetres, rotary axes degrees, angles of arcs and corners
+    radians, positions machine coordinates; nine values are the axes X Y Z A B C U V W, three values the axis groups XYZ, ABC
+    and UVW.
 */
 namespace MotionCmd
 {
@@ -156,9 +157,19 @@ struct SpindleData
     uint8_t immediate;
 };
 
+/** Controllers know these numbers. */
+enum SpindleCode : int32_t
+{
+    StopSpindle = 1,
+    ReverseSpindle = 2,
+    SetSpindleSpeed = 3,
+    RestartSpindle = 4, // in its last direction
+    RestartSpindleReversed = 5
+};
+
 struct SpindleCmdData
 {
-    int32_t code; // 1 stop, 2 reverse, 3 set speed, 4 restart, 5 restart reversed
+    int32_t code; // SpindleCode
     double speed;
     uint8_t immediate;
 };
@@ -229,7 +240,7 @@ struct THCTriggerData
     int32_t value;
 };
 
-/** What a comment of the program asks for. */
+/** What a comment of the program asks for. Motion comes to rest at all from CommentClearPoints to CommentDialog (NeedsStop). */
 enum CommentKind : int32_t
 {
     CommentClearLog = 1,
@@ -341,7 +352,7 @@ struct Data : Record
     /** Speed at the end of each of the seven regions. */
     const double* GetRegionVelocities() const { return IsMove() ? move.regionEndVel : zeroVector; }
 
-    // Records that the planner runs before this one.
+    // Records that the planner runs after this one.
     Data* AddChild();
     Data* GetChild (int n) const;
     int GetChildCount() const { return (int) children.size(); }

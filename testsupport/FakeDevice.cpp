@@ -3,6 +3,7 @@
 #include "core/Clock.h"
 #include "devices/link/Payload.h"
 #include "machine/Controller.h"
+#include "machine/MotionCmd.h"
 
 #include <thread>
 
@@ -392,11 +393,11 @@ void FakeDevice::RunSpindleCmd (int code, float speed)
     const int lastDirection = (lastSpindle > 0.0f) - (lastSpindle < 0.0f);
     switch (code)
     {
-        case 1: SwitchSpindle (0, 0.0f); break;
-        case 2: SwitchSpindle (-status.SpindleDir, std::abs (status.SpindleSpeed)); break;
-        case 3: SwitchSpindle (status.SpindleDir, speed); break;
-        case 4: SwitchSpindle (lastDirection, std::abs (lastSpindle)); break;  // on again
-        case 5: SwitchSpindle (-lastDirection, std::abs (lastSpindle)); break; // the other way
+        case MotionCmd::StopSpindle: SwitchSpindle (0, 0.0f); break;
+        case MotionCmd::ReverseSpindle: SwitchSpindle (-status.SpindleDir, std::abs (status.SpindleSpeed)); break;
+        case MotionCmd::SetSpindleSpeed: SwitchSpindle (status.SpindleDir, speed); break;
+        case MotionCmd::RestartSpindle: SwitchSpindle (lastDirection, std::abs (lastSpindle)); break;
+        case MotionCmd::RestartSpindleReversed: SwitchSpindle (-lastDirection, std::abs (lastSpindle)); break;
         default: break;
     }
 }

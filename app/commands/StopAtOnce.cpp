@@ -29,7 +29,7 @@ void stopMachine()
         if (! motionEngine->IsRunIdle())
             machineState->CtrlEStop (true);
     }
-    machineState->CtrlSpindleCmd (-1, -1, 1, true, 0);
+    machineState->CtrlSpindleCmd (-1, -1, MotionCmd::StopSpindle, true, 0);
     machineState->CtrlMist (-1, -1, false, true);
     machineState->CtrlFlood (-1, -1, false, true);
 }

@@ -153,7 +153,7 @@ bool CommandsCls::SwitchSpindle (int direction, bool reverse)
                                             {
                                                 if (reverse)
                                                 {
-                                                    record.spindleCmd.code = 2;
+                                                    record.spindleCmd.code = MotionCmd::ReverseSpindle;
                                                     record.spindleCmd.immediate = 1;
                                                     return;
                                                 }
@@ -210,7 +210,7 @@ bool CommandsCls::machine_ApplySpindleOverride()
     QueueRecord (MotionCmd::SpindleCmd,
                  [] (MotionCmd::Data& record)
                  {
-                     record.spindleCmd.code = 3;
+                     record.spindleCmd.code = MotionCmd::SetSpindleSpeed;
                      record.spindleCmd.immediate = 1;
                  });
     return true;

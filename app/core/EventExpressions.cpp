@@ -11,6 +11,7 @@ namespace
 {
 constexpr const char* sections[] = {"#Loop",   "#OnInit",  "#OnShutdown", "#OnStart", "#OnEnd",
                                     "#OnStop", "#OnEStop", "#OnJog",      "#OnCmd"};
+static_assert (std::size (sections) == ExprEventsCls::eventCount);
 
 // "Expr7.txt", or else "Expr7_label.txt"
 juce::File numberedFile (const juce::File& folder, int number)

@@ -2,6 +2,7 @@
 
 #include "core/Clock.h"
 #include "machine/MachineStatus.h"
+#include "machine/MotionCmd.h"
 #include "machine/RunState.h"
 #include "settings/Settings.h"
 
@@ -245,7 +246,8 @@ bool ControllerKestrovan::WriteThc()
 
 bool ControllerKestrovan::Configure()
 {
-    const auto stopSpindle = [this] { return link != nullptr && Finish (ctrlSpindleCmd (*link, true, -1, -1, 1, {})); };
+    const auto stopSpindle = [this]
+    { return link != nullptr && Finish (ctrlSpindleCmd (*link, true, -1, -1, MotionCmd::StopSpindle, {})); };
     thcWritten.fill (std::numeric_limits<double>::quiet_NaN());
     return stopSpindle() &&
            Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins, ctrlWriteOutputInvert, ctrlWriteInputInvert,

@@ -2,6 +2,7 @@
 #include "devices/drivers/ControllerKestrovan.h"
 #include "devices/drivers/SpindleSignal.h"
 #include "machine/MachineStatus.h"
+#include "machine/MotionCmd.h"
 #include "machine/RunState.h"
 #include "settings/Settings.h"
 
@@ -415,13 +416,13 @@ bool ControllerKestrovan::CmdSpindle (int source, int line, int direction, bool 
 
 bool ControllerKestrovan::CmdSpindleCmd (int source, int line, int code, bool immediate, float speed)
 {
-    constexpr int stop = 1, reverse = 2, setSpeed = 3;
-    if (code != setSpeed && code != reverse)
-        spindleTurns = code != stop;
+    using namespace MotionCmd;
+    if (code != SetSpindleSpeed && code != ReverseSpindle)
+        spindleTurns = code != StopSpindle;
     // What is sent at once meets the spindle as it turns now, not as the queued commands will leave it.
     const bool turns = immediate && link != nullptr ? link->Status.SpindleDir != 0 : spindleTurns;
-    const auto signal = toLink (calcSpindleSignal (services, code == setSpeed ? turns : code != stop, speed));
-    return Switch (code != stop && code != setSpeed, immediate,
+    const auto signal = toLink (calcSpindleSignal (services, code == SetSpindleSpeed ? turns : code != StopSpindle, speed));
+    return Switch (code != StopSpindle && code != SetSpindleSpeed, immediate,
                    [=] (CtrlContext& c) { return ctrlSpindleCmd (c, immediate, source, line, code, signal); });
 }
 

@@ -3,6 +3,7 @@
 #include "core/Live.h"
 #include "devices/drivers/SpindleSignal.h"
 #include "machine/MachineStatus.h"
+#include "machine/MotionCmd.h"
 #include "settings/Settings.h"
 
 #include <cmath>
@@ -173,28 +174,28 @@ void ControllerSim::ApplySpindleCmd (int code, double speed)
 {
     switch (code)
     {
-        case 1: // stop
+        case MotionCmd::StopSpindle:
             spindleSpeed = 0.0;
             spindleDir = 0;
             SetSpindleOutputs (true, {});
             break;
-        case 2: // reverse
+        case MotionCmd::ReverseSpindle:
             spindleDir = -spindleDir;
             SetSpindleOutputs (false, {});
             if (spindleDir != 0)
                 signedSpindleSpeed = spindleDir * spindleSpeed;
             break;
-        case 3: // set speed
+        case MotionCmd::SetSpindleSpeed:
         {
             const auto signal = calcSpindleSignal (services, spindleDir != 0, speed);
             SetSpindle (spindleDir, getOverriddenSpindleSpeed (services, speed), signal.frequency, signal.duty);
             break;
         }
-        case 4: // restart
-        case 5: // restart reversed
+        case MotionCmd::RestartSpindle:
+        case MotionCmd::RestartSpindleReversed:
             if (signedSpindleSpeed == 0.0)
                 break;
-            spindleDir = (signedSpindleSpeed > 0.0) == (code == 4) ? 1 : -1;
+            spindleDir = (signedSpindleSpeed > 0.0) == (code == MotionCmd::RestartSpindle) ? 1 : -1;
             spindleSpeed = std::abs (signedSpindleSpeed);
             SetSpindleOutputs (true, rememberedPwm);
             signedSpindleSpeed = spindleDir * spindleSpeed;

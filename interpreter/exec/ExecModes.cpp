@@ -230,7 +230,7 @@ void LineExecCls::QueueSpindleSpeed (double rpm)
     if (commandConsumer == nullptr)
         return;
     CmdQueueCls::Record record = MakeRecord (MotionCmd::SpindleCmd);
-    record->spindleCmd.code = 3;
+    record->spindleCmd.code = MotionCmd::SetSpindleSpeed;
     record->spindleCmd.speed = rpm;
     cmdQueue.Push (std::move (record));
 }

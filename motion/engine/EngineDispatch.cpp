@@ -392,7 +392,7 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
             break;
         case MotionCmd::Spindle: SendSpindle (source, r); break;
         case MotionCmd::SpindleCmd:
-            if (r.spindleCmd.code == 3)
+            if (r.spindleCmd.code == MotionCmd::SetSpindleSpeed)
                 NoteSpindle (source, r.spindleCmd.speed);
             machine.CtrlSpindleCmd (source, line, r.spindleCmd.code, r.spindleCmd.immediate != 0, (float) r.spindleCmd.speed);
             break;

@@ -119,14 +119,14 @@ void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
         else
             spindle.direction = direction;
     }
-    else if (record.type == MotionCmd::SpindleCmd && record.spindleCmd.code == 3)
+    else if (record.type == MotionCmd::SpindleCmd && record.spindleCmd.code == MotionCmd::SetSpindleSpeed)
     {
         const bool programsIsOnItsWay = work.spindleIndex >= 0;
         if (! isByHand || ! programsIsOnItsWay)
             spindle.speed = record.spindleCmd.speed;
     }
     else if (record.type == MotionCmd::SpindleCmd && ! isByHand)
-        spindle.direction = record.spindleCmd.code == 1 ? 0 : -spindle.lastDirection;
+        spindle.direction = record.spindleCmd.code == MotionCmd::StopSpindle ? 0 : -spindle.lastDirection;
     if (spindle.direction != 0)
         spindle.lastDirection = spindle.direction;
 }
@@ -212,7 +212,7 @@ bool MotionEngineCls::LimitSpindle()
         return false;
     LimitSpindleFactor (speed);
     if (! isOnItsWay)
-        machine.CtrlSpindleCmd (-1, -1, 3, true, (float) speed);
+        machine.CtrlSpindleCmd (-1, -1, MotionCmd::SetSpindleSpeed, true, (float) speed);
     return true;
 }
 
@@ -236,5 +236,5 @@ void MotionEngineCls::TrackSpindleFactor (int index)
     work.spindleIndex = -1;
     LimitSpindleFactor (work.spindleSpeed);
     if (work.spindleFactor != getSpindleFactor (machine, services.GetSettings()) && machine.GetSpindleDir() != 0)
-        machine.CtrlSpindleCmd (-1, -1, 3, true, (float) work.spindleSpeed);
+        machine.CtrlSpindleCmd (-1, -1, MotionCmd::SetSpindleSpeed, true, (float) work.spindleSpeed);
 }

@@ -144,11 +144,10 @@ bool MotionEngineCls::MustWait (const MotionCmd::Data& record) const
 /** The command only switches something off, so it may come late. Outputs don't count, as anything may be connected to them. */
 static bool leavesSafe (const MotionCmd::Data& record)
 {
-    constexpr int reverse = 2;
     switch (record.type)
     {
         case MotionCmd::Spindle: return record.spindle.direction == 0;
-        case MotionCmd::SpindleCmd: return record.spindleCmd.code != reverse; // a tap's, or only the speed
+        case MotionCmd::SpindleCmd: return record.spindleCmd.code != MotionCmd::ReverseSpindle; // a tap's, or only the speed
         case MotionCmd::CoolantMist:
         case MotionCmd::CoolantFlood:
         case MotionCmd::MotorsEnable: return record.onOff.on == 0;
@@ -204,7 +203,7 @@ void MotionEngineCls::TakeSpindleSpeed (MotionCmd::Data& record) const
 {
     if (record.type == MotionCmd::Spindle && record.spindle.direction != 0)
         record.spindle.speed = machine.GetProgrammedSpindleSpeed();
-    else if (record.type == MotionCmd::SpindleCmd && record.spindleCmd.code == 3)
+    else if (record.type == MotionCmd::SpindleCmd && record.spindleCmd.code == MotionCmd::SetSpindleSpeed)
         record.spindleCmd.speed = machine.GetProgrammedSpindleSpeed();
 }
 

@@ -475,12 +475,12 @@ bool Interpolator_v1::ResumeSynchronised()
 
 bool Interpolator_v1::_SpindleStop()
 {
-    return SendSpindleCommand (1);
+    return SendSpindleCommand (MotionCmd::StopSpindle);
 }
 
 bool Interpolator_v1::_SpindleReverse()
 {
-    return SendSpindleCommand (5);
+    return SendSpindleCommand (MotionCmd::RestartSpindleReversed);
 }
 
 bool Interpolator_v1::SendSpindleCommand (int code)
