@@ -32,13 +32,13 @@ Stopwatch::Stopwatch (size_t samples) : ring (samples, 0.0)
 
 void Stopwatch::Start()
 {
-    start = std::chrono::system_clock::now();
+    start = std::chrono::steady_clock::now();
 }
 
 double Stopwatch::Stop()
 {
     using namespace std::chrono;
-    last = double (duration_cast<microseconds> (system_clock::now() - start).count());
+    last = double (duration_cast<microseconds> (steady_clock::now() - start).count());
     ring[index] = last;
     if (++index == ring.size())
     {

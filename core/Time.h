@@ -29,7 +29,7 @@ public:
 private:
     bool filled = false;
     double last = 0.0;
-    std::chrono::system_clock::time_point start;
+    std::chrono::steady_clock::time_point start;
     std::vector<double> ring;
     size_t index = 0;
 };
