@@ -2,6 +2,7 @@
 
 #include "core/StringUtils.h"
 #include "expr/RepeatedText.h"
+#include "expr/Terms.h"
 
 namespace Kestrovan
 {
@@ -131,13 +132,10 @@ double Truth (bool value)
 {
     return value ? 1.0 : 0.0;
 }
+/** A value that isn't set is not true here, though it is for "&&" and "||". */
 bool IsTrue (double value)
 {
-    return std::abs (value) >= 1e-13;
-}
-bool IsEqual (double a, double b)
-{
-    return a == b || std::abs (b - a) < 1e-13;
+    return std::abs (value) >= falseLimit;
 }
 
 // ---- What may stop the machine ----
@@ -236,7 +234,7 @@ bool ByCommand (const std::vector<Value>& args, ExprServices& services)
         { "shr", "nn", Pure, [] (Call& c) { return double (c.Unsigned (0) >> (c.Integer (1) & 31)); }, "x, bits|x shifted to the right" },
 
         // Logic and comparisons
-        { "lnot", "n", Pure, [] (Call& c) { return Truth (std::abs (c.Number (0)) < 1e-13); }, "x|1 when x is 0" },
+        { "lnot", "n", Pure, [] (Call& c) { return Truth (IsFalse (c.Number (0))); }, "x|1 when x is 0" },
         { "land", "nn", Pure, [] (Call& c) { return Truth (IsTrue (c.Number (0)) && IsTrue (c.Number (1))); }, "x, y|1 when neither is 0" },
         { "lor", "nn", Pure, [] (Call& c) { return Truth (IsTrue (c.Number (0)) || IsTrue (c.Number (1))); }, "x, y|1 unless both are 0" },
         { "lxor", "nn", Pure, [] (Call& c) { return Truth (IsTrue (c.Number (0)) != IsTrue (c.Number (1))); }, "x, y|1 when exactly one is 0" },

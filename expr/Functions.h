@@ -15,7 +15,7 @@ namespace ExpressionUtils
 class FunctionTerm;
 
 /** Runs the built-in function of that name, in any letter case. Every misuse is thrown as an ErrorException. */
-double CallFunction (FunctionTerm& call, Scope& scope, const std::string& name, std::vector<Value>& args,
+double CallFunction (FunctionTerm& /*unused*/, Scope& scope, const std::string& name, std::vector<Value>& args,
                      std::string* textResult);
 
 /** A call of that function may take longer than a machine in motion can wait. */
