@@ -2,6 +2,7 @@
 #include "app/core/Profile.h"
 #include "app/core/SlowFiles.h"
 #include "core/ReplaceFile.h"
+#include "machine/Controller.h"
 #include "motion/kinematics/Kinematics.h"
 #include "settings/SettingsTable.h"
 
@@ -129,7 +130,8 @@ void ProfileCls::SettingsToProperties()
                               sizeof (settings.password));
     }
 
-    settingsStore.setValue ("version", 20211115);
+    settingsStore.setValue ("version", softwareVersion);
+    // Settings files spell this key so.
     settingsStore.setValue ("applicatonEnd", now.formatted ("%Y/%m/%d %H:%M:%S"));
     SaveSettingsRecord (settings, settingsStore);
 
