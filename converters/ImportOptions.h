@@ -40,7 +40,6 @@ struct ImportNCDrillData : RememberedOptions<ImportNCDrillOptions, &SettingsStru
 struct ImportImageData : RememberedOptions<ImportImageOptions, &SettingsStruct::importImage>
 {
     juce::File File;
-    double SpindleSpeed = -1; // below 0: none is written
 };
 
 struct ExportDXFData : RememberedOptions<ExportDXFOptions, &SettingsStruct::exportDXF>

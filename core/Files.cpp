@@ -174,10 +174,10 @@ juce::String loadText (const juce::File& file)
     return juceStringFromStdString (file.loadFileAsString().toStdString());
 }
 
-bool countFileBytes (const char* path, uint64_t& size, bool binaryMode)
+bool countFileBytes (const char* path, uint64_t& size, bool)
 {
     size = 0;
-    const File file (openFile (path, binaryMode ? "rb" : "r"), std::fclose);
+    const File file (openFile (path, "rb"), std::fclose);
     if (file == nullptr)
         return false;
     std::vector<char> block (65536);

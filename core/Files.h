@@ -40,7 +40,7 @@ juce::File fileInside (const juce::File& folder, const juce::String& name);
 // Valid text, whatever the file holds. The toolkit's loadFileAsString may give invalid text.
 juce::String loadText (const juce::File& file);
 
-bool countFileBytes (const char* path, uint64_t& size, bool binaryMode);
+bool countFileBytes (const char* path, uint64_t& size, bool binaryMode); // the mode has no effect
 // 0: equal, -1: a file can't be opened, else the number of the first line that differs.
 int compareTextFiles (const char* pathA, const char* pathB);
 // As strncpy: no terminator when the text fills the buffer.

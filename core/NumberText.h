@@ -25,7 +25,7 @@ bool stringToIntHex (const std::string& text, int* out); // hexadecimal after '#
 int parseHex (const char* text);
 unsigned int parseHexBuffer (const ByteBuffer& bytes);
 
-// The whole text must be a number: sign, digits and, for doubles, one point.
+// The whole text must be a number: sign, digits and, for doubles, one point. A text without digits gives 0.
 bool parseIntStrict (const juce::String& text, int* out);
 bool parseDoubleStrict (const juce::String& text, double* out);
 

@@ -111,7 +111,7 @@ void Thread::StartThread (int priority, const char*)
 
 void setThreadName (pthread_t, const char*)
 {
-    // Threads keep the program's name; the names in the code only help with a debugger or profiler.
+    // Threads keep the program's name.
 }
 
 bool setThreadPriority (pthread_t thread, int level)

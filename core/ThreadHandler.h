@@ -70,7 +70,7 @@ private:
 
 } // namespace Kestrovan
 
-void setThreadName (pthread_t thread, const char* name);
+void setThreadName (pthread_t thread, const char* name); // has no effect
 // Levels 0 (normal) to 10; thread 0 is the calling one.
 bool setThreadPriority (pthread_t thread, int level);
 void sleepMs (int milliseconds);

@@ -137,9 +137,9 @@ void removeWrongNumbers (std::string& text)
 }
 }
 
-std::unique_ptr<juce::XmlElement> readXml (const std::string& file)
+std::unique_ptr<juce::XmlElement> readXml (const std::string& content)
 {
-    auto text = withoutInstructions (juce::String::createStringFromData (file.data(), int (file.size())).toStdString());
+    auto text = withoutInstructions (juce::String::createStringFromData (content.data(), int (content.size())).toStdString());
     constexpr int most = 8; // a comment may hold one, too
     for (int i = 0; i < most && text.find (documentType) != std::string::npos; ++i)
         text = withoutDocumentType (std::move (text));

@@ -10,7 +10,7 @@
 */
 struct MachineStatusStruct
 {
-    /** The state without a controller. Switches of the engine's commands, counts and full scales stay. */
+    /** The state without a controller. Numbers of inputs and outputs, and full scales, stay. */
     void Reset();
 
     Live<bool> initialized;    // a controller is open and identified

@@ -42,7 +42,7 @@ public:
     int WrapIndex (int i) const { return (i + size) % size; }
     /**
         Waits until so many places are free; not for the engine's thread. False when the ring is too small, after ten minutes, or
-        when the thread must end.
+        when the thread must end. Only tests call it.
     */
     bool WaitForFree (int count) const;
 

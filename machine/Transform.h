@@ -7,7 +7,7 @@ namespace Interpreter
 {
 
 /**
-    The transformation from program to machine coordinates: a 4 x 4 matrix and its inverse, for column vectors (X, Y, Z, 1).
+    What a program's transformation does to machine positions: a 4 x 4 matrix and its inverse, for column vectors (X, Y, Z, 1).
     An operation that would make it singular changes nothing and returns false.
 
     Affine form: rows a, b, c of the matrix, column by column (a0, b0, c0, a1 ... c3); the last three are the shift.
@@ -22,7 +22,7 @@ public:
     bool IsActive() const;
     bool IsEqual (const TransformCls& other) const; // in every element
 
-    // Each acts after what the matrix does already; false also when there is nothing to do.
+    // Each acts after what the matrix does already. The first three are also false when there is nothing to do.
     bool Translate (double dx, double dy, double dz);
     bool Scale (double sx, double sy, double sz);
     bool Mirror (bool x, bool y, bool z);

@@ -81,7 +81,7 @@ struct ImportGerberOptions
     bool UseMist = false;
     bool Mirror = false;
     double PCBSizeX = 0; // of the board, to mirror it
-    double PCBSizeY = 0;
+    double PCBSizeY = 0; // no effect
     bool UsePolygons = true;
     bool UseTracks = true;
     bool UsePads = true;
@@ -133,7 +133,7 @@ struct ImportNCDrillOptions
     bool UseMist = false;
     bool Mirror = false;
     double SizeX = 0; // of the board, to mirror it; 0: the extent of the holes
-    double SizeY = 0;
+    double SizeY = 0; // no effect
 };
 
 struct ImportImageOptions
@@ -152,6 +152,8 @@ struct ImportImageOptions
     bool SingleChannel = false;
     int EdgeDetection = 0; // 0 none, 1 outlines, 2 centre lines
     bool UseWidths = false;
+
+    // The rest has no effect; the settings file keeps it.
     double FeedSpeed = 0;
     double PlungeSpeed = 0;
     double SafeHeight = 0;

@@ -18,7 +18,7 @@ public:
     // As Save, but makes the folder when there is none. Other threads can't change a value meanwhile.
     bool SaveFile (const juce::File& file);
 
-    void SetProcessLock (juce::InterProcessLock* lock) { processLock = lock; }
+    void SetProcessLock (juce::InterProcessLock* lock) { processLock = lock; } // nothing calls it
     bool IsChanged() const { return changed; }
 
 protected:

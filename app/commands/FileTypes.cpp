@@ -17,6 +17,7 @@ struct FileKind
     FileTypeEnum type;
     const char* extension; // default of a save dialog
     bool lastFolder;       // opens where the last program was
+    // No dialog shows it.
     juce::String filter;
     const char* extensions; // by which a file is recognised
 };

@@ -59,7 +59,7 @@ juce::StringArray receive (int connection)
 }
 }
 
-// -1: there is no such file, or another user owns it.
+// Makes the file if need be. -1: that failed, or another user owns the file.
 static int openOwnFile (const juce::String& path)
 {
     const int file = open (path.toRawUTF8(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);

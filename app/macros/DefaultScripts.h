@@ -6,7 +6,8 @@
 // one. Plain functions; any thread may call them.
 juce::String GetDefaultCommandScript (const CommandItemStruct& item);
 
-// Its parts: tools, moves, positions and offsets; machining cycles; probing; homing and gantry squaring.
+// Its parts: tools, moves, positions and offsets; machining cycles; probing; homing and gantry squaring. They know commands by
+// the numbers in CommandTable.cpp, not by name.
 juce::String coordinateScript (CommandID id);
 juce::String cycleScript (CommandID id);
 juce::String measureScript (CommandID id);
