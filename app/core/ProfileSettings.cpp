@@ -131,7 +131,7 @@ void ProfileCls::SettingsToProperties()
     }
 
     settingsStore.setValue ("version", softwareVersion);
-    // Settings files spell this key so.
+    // The key must stay misspelt: stored files have it.
     settingsStore.setValue ("applicatonEnd", now.formatted ("%Y/%m/%d %H:%M:%S"));
     SaveSettingsRecord (settings, settingsStore);
 

@@ -491,7 +491,7 @@ const SystemParameter systemParameters[parameterCount] = {
     { "_probe_trav", 441, Length, Machine, Rule::Clamp, 0, 1e6, 0, &probe<&S::probeTravel, &Tool::travel> },
     { "_probe_length", 442, Length, Machine, Rule::Clamp, 0, 1e6, 0, &probe<&S::probeLength, &Tool::length> },
     { "_probe_use_tooltable", 443, None, Machine, Rule::Switch, 0.000001, 0, 0, &setting<&S::probeUseToolTable> },
-    { "_probe_safeheigh", 444, Length, Machine, Rule::Clamp, -1e6, 1e6, 0, &setting<&S::probeSafeHeight> }, // spelt so
+    { "_probe_safeheigh", 444, Length, Machine, Rule::Clamp, -1e6, 1e6, 0, &setting<&S::probeSafeHeight> }, // must stay misspelt
     { "_probe_estop", 445, None, Machine, Rule::Switch, 0.000001, 0, 0, &setting<&S::probeEStop> },
     { "_home_speed", 446, Length, Machine, Rule::Clamp, 0.001, 1e6, 0, &setting<&S::homeSpeed> },
     { "_home_speed_low", 447, Length, Machine, Rule::Clamp, 0, 1e6, 0, &setting<&S::homeSpeedLow> },
