@@ -17,12 +17,12 @@ namespace
 constexpr int maxNesting = 1000;
 
 // clang-format off
-    bool IsSpace (char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-    bool IsDigit (char c) { return c >= '0' && c <= '9'; }
-    bool IsLetter (char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-    bool IsNameStart (char c) { return IsLetter (c) || c == '_' || c == '.'; }
-    bool IsNamePart (char c) { return IsLetter (c) || IsDigit (c) || c == '_' || c == '|'; }
-    bool IsQuote (char c) { return c == '"' || c == '\'' || c == '`'; }
+bool IsSpace (char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
+bool IsDigit (char c) { return c >= '0' && c <= '9'; }
+bool IsLetter (char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+bool IsNameStart (char c) { return IsLetter (c) || c == '_' || c == '.'; }
+bool IsNamePart (char c) { return IsLetter (c) || IsDigit (c) || c == '_' || c == '|'; }
+bool IsQuote (char c) { return c == '"' || c == '\'' || c == '`'; }
 // clang-format on
 
 std::string Quoted (const std::string& text)

@@ -26,33 +26,33 @@ const std::vector<FileKind>& fileKinds()
 {
     const auto kind = [] (const char* name, const char* patterns) { return juce::String (name) + "|" + patterns + allFiles; };
     // clang-format off
-        static const std::vector<FileKind> kinds = {
-            {FileAny, "", true,
-             juce::String ("All Files|*|G-Code Files|") + gcode + "|DXF Files|*.dxf|PLT/HPGL Files|" + plots + "|SVG Files|*.svg|Gerber Files|" + gerber
-                 + "|NC Drill Files|*.ncd;*.nc;*.drl;*.drd|CSV Files|*.csv|Image Files|*.png;*.jpg",
-             "*"},
-            {FileGCode, ".nc", true, kind ("G-Code Files", "*.gcode;*.nc;*.tap;*.cnc;*.iso;*.ncf;*.txt"), ""},
-            {FileDxf, ".dxf", true, kind ("DXF Files", "*.dxf"), ".dxf"},
-            {FilePlot, ".plt", true, kind ("PLT/HPGL Files", plots), ".plt .plo .hg .hgl .hpg .hpgl .hpgl2"},
-            {FileSvg, ".svg", false, kind ("SVG Files", "*.svg"), ".svg"},
-            {FileGerber, ".gbr", true, kind ("Gerber Files", gerber),
-             ".gbr .grb .gko .gm1 .gbo .gbs .gbp .gto .gts .gtp .top .bot .cmp .sol .plc .pls .stc .sts .smc .sms .ssc .sss .gbl .gtl"},
-            {FileDrill, ".ncd", true, kind ("NC Drill Files", "*.ncd;*.nc;*.drl;*.drd;*.txt"), ".drl .drd .ncd"},
-            {FileCsv, ".csv", true, kind ("CSV Files", "*.csv"), ".csv"},
-            {FileImage, ".png", true, kind ("Image Files", "*.png;*.jpg"), ".png .jpg"},
-            {FileMidi, ".mid", false, kind ("Midi Files", "*.mid"), ".mid .midi"},
-            {FileStl, ".stl", false, kind ("STL Files", "*.stl"), ""},
-            {FilePython, ".py", false, kind ("Python Files", "*.py"), ".py"},
-            {FileText, ".txt", false, kind ("Text Files", "*.txt"), ""},
-            {FileZip, ".zip", false, kind ("Zip Files", "*.zip"), ".zip"},
-            {FilePoints, ".csv", false, kind ("Point Files", "*.csv;*.txt"), ""},
-            {FileCoordinateSystems, ".txt", false, kind ("CoordinateSystems", "*.txt"), ""},
-            {FileToolText, ".txt", false, kind ("ToolTable", "*.txt"), ""},
-            {FileToolCsv, ".csv", false, kind ("ToolTable", "*.txt;*.csv|ToolTable CSV|*.csv"), ""},
-            {FileToolAll, ".csv", false, kind ("ToolTable", "*.txt;*.csv;*.tsv|ToolTable CSV|*.csv|ToolTable TSV|*.tsv"), ""},
-            {FileSettings, ".settings", false, kind ("Settings Files", "*.settings"), ".settings"}};
-        return kinds;
-    }
+    static const std::vector<FileKind> kinds = {
+        {FileAny, "", true,
+         juce::String ("All Files|*|G-Code Files|") + gcode + "|DXF Files|*.dxf|PLT/HPGL Files|" + plots + "|SVG Files|*.svg|Gerber Files|" + gerber
+             + "|NC Drill Files|*.ncd;*.nc;*.drl;*.drd|CSV Files|*.csv|Image Files|*.png;*.jpg",
+         "*"},
+        {FileGCode, ".nc", true, kind ("G-Code Files", "*.gcode;*.nc;*.tap;*.cnc;*.iso;*.ncf;*.txt"), ""},
+        {FileDxf, ".dxf", true, kind ("DXF Files", "*.dxf"), ".dxf"},
+        {FilePlot, ".plt", true, kind ("PLT/HPGL Files", plots), ".plt .plo .hg .hgl .hpg .hpgl .hpgl2"},
+        {FileSvg, ".svg", false, kind ("SVG Files", "*.svg"), ".svg"},
+        {FileGerber, ".gbr", true, kind ("Gerber Files", gerber),
+         ".gbr .grb .gko .gm1 .gbo .gbs .gbp .gto .gts .gtp .top .bot .cmp .sol .plc .pls .stc .sts .smc .sms .ssc .sss .gbl .gtl"},
+        {FileDrill, ".ncd", true, kind ("NC Drill Files", "*.ncd;*.nc;*.drl;*.drd;*.txt"), ".drl .drd .ncd"},
+        {FileCsv, ".csv", true, kind ("CSV Files", "*.csv"), ".csv"},
+        {FileImage, ".png", true, kind ("Image Files", "*.png;*.jpg"), ".png .jpg"},
+        {FileMidi, ".mid", false, kind ("Midi Files", "*.mid"), ".mid .midi"},
+        {FileStl, ".stl", false, kind ("STL Files", "*.stl"), ""},
+        {FilePython, ".py", false, kind ("Python Files", "*.py"), ".py"},
+        {FileText, ".txt", false, kind ("Text Files", "*.txt"), ""},
+        {FileZip, ".zip", false, kind ("Zip Files", "*.zip"), ".zip"},
+        {FilePoints, ".csv", false, kind ("Point Files", "*.csv;*.txt"), ""},
+        {FileCoordinateSystems, ".txt", false, kind ("CoordinateSystems", "*.txt"), ""},
+        {FileToolText, ".txt", false, kind ("ToolTable", "*.txt"), ""},
+        {FileToolCsv, ".csv", false, kind ("ToolTable", "*.txt;*.csv|ToolTable CSV|*.csv"), ""},
+        {FileToolAll, ".csv", false, kind ("ToolTable", "*.txt;*.csv;*.tsv|ToolTable CSV|*.csv|ToolTable TSV|*.tsv"), ""},
+        {FileSettings, ".settings", false, kind ("Settings Files", "*.settings"), ".settings"}};
+    return kinds;
+}
 // clang-format on
 
 juce::File startFolder (const juce::File& start, bool lastFolder)

@@ -62,37 +62,37 @@ void setNumber (int& number, const std::string& value, bool (*read) (const std::
 
 using Setter = void (*) (Entry&, const std::string&);
 // clang-format off
-    const std::unordered_map<std::string, Setter> options = {
-        {"name", [] (Entry& entry, const std::string& value) { entry.name = withLineFeeds (value); }},
-        {"image", [] (Entry& entry, const std::string& value) { entry.image = value; }},
-        {"imagechange", [] (Entry& entry, const std::string& value) { entry.imagechange = isTrue (value); }},
-        {"stroke", [] (Entry& entry, const std::string& value)
-        {
-            double stroke;
-            if (tryParseDouble (value.c_str(), &stroke))
-                entry.stroke = float (stroke);
-        }},
-        {"color", setColour},
-        {"tooltip", [] (Entry& entry, const std::string& value) { entry.tooltip = value; }},
-        {"updown", [] (Entry& entry, const std::string& value) { entry.updown = value; }},
-        {"enable", [] (Entry& entry, const std::string& value) { entry.enable = value; }},
-        {"update", [] (Entry& entry, const std::string& value) { entry.update = isTrue (value); }},
-        {"updatefast", [] (Entry& entry, const std::string& value) { entry.update = isTrue (value); }},
-        {"size", [] (Entry& entry, const std::string& value) { setNumber (entry.size, value, stringToInt); }},
-        {"val", [] (Entry& entry, const std::string& value) { entry.val = value; }},
-        {"param", [] (Entry& entry, const std::string& value) { entry.param = value; }},
-        {"typ", [] (Entry& entry, const std::string& value) { entry.typ = beginsWith (value, "me") ? 1 : beginsWith (value, "sl") ? 2 : entry.typ; }},
-        {"num", [] (Entry& entry, const std::string& value) { setNumber (entry.num, value, stringToIntHex); }}};
-
-    void setOption (Entry& entry, const std::string& token)
+const std::unordered_map<std::string, Setter> options = {
+    {"name", [] (Entry& entry, const std::string& value) { entry.name = withLineFeeds (value); }},
+    {"image", [] (Entry& entry, const std::string& value) { entry.image = value; }},
+    {"imagechange", [] (Entry& entry, const std::string& value) { entry.imagechange = isTrue (value); }},
+    {"stroke", [] (Entry& entry, const std::string& value)
     {
-        auto equals = token.find ('=');
-        if (equals == 0)
-            equals = std::string::npos;
-        const auto option = options.find (token.substr (0, equals));
-        if (option != options.end())
-            option->second (entry, equals == std::string::npos ? std::string() : unquote (token.substr (equals + 1)));
-    }
+        double stroke;
+        if (tryParseDouble (value.c_str(), &stroke))
+            entry.stroke = float (stroke);
+    }},
+    {"color", setColour},
+    {"tooltip", [] (Entry& entry, const std::string& value) { entry.tooltip = value; }},
+    {"updown", [] (Entry& entry, const std::string& value) { entry.updown = value; }},
+    {"enable", [] (Entry& entry, const std::string& value) { entry.enable = value; }},
+    {"update", [] (Entry& entry, const std::string& value) { entry.update = isTrue (value); }},
+    {"updatefast", [] (Entry& entry, const std::string& value) { entry.update = isTrue (value); }},
+    {"size", [] (Entry& entry, const std::string& value) { setNumber (entry.size, value, stringToInt); }},
+    {"val", [] (Entry& entry, const std::string& value) { entry.val = value; }},
+    {"param", [] (Entry& entry, const std::string& value) { entry.param = value; }},
+    {"typ", [] (Entry& entry, const std::string& value) { entry.typ = beginsWith (value, "me") ? 1 : beginsWith (value, "sl") ? 2 : entry.typ; }},
+    {"num", [] (Entry& entry, const std::string& value) { setNumber (entry.num, value, stringToIntHex); }}};
+
+void setOption (Entry& entry, const std::string& token)
+{
+    auto equals = token.find ('=');
+    if (equals == 0)
+        equals = std::string::npos;
+    const auto option = options.find (token.substr (0, equals));
+    if (option != options.end())
+        option->second (entry, equals == std::string::npos ? std::string() : unquote (token.substr (equals + 1)));
+}
 // clang-format on
 
 bool setAction (Entry& entry, std::string keyword, const std::string& action, int index)
