@@ -259,7 +259,7 @@ TEST_F (GenericDeviceTest, AJogEndsWithWhateverItHangsOn)
     }
 }
 
-TEST_F (GenericDeviceTest, OnePressOrCountOneStep)
+TEST_F (GenericDeviceTest, OnePressOrCountOneStepRealTime)
 {
     hid.world.ConnectSimulator();
     FakeHid pad (vendor, 4);

@@ -1077,7 +1077,7 @@ TEST_F (LinkedMachineTest, NoThreadBeginsWhileItsSpindleStillTurnsTheOtherWay)
         }
 }
 
-TEST_F (LinkedMachineTest, ATapKeepsUpWithItsSpindleWhenAnswersTakeLongerThanACycle)
+TEST_F (LinkedMachineTest, ATapKeepsUpWithItsSpindleWhenAnswersTakeLongerThanACycleRealTime)
 {
     world.settings.spindleSpeedMin = 1.0;
     device.SetSpindleRamp (10.0);
