@@ -35,8 +35,8 @@ TEST_F (PluginTest, APluginLivesWithTheApplication)
     EXPECT_EQ (API_GetParam ("_plugin_window"), 1) << "it found a window that works";
 
     ASSERT_NE (Button(), nullptr);
-    Button()->triggerClick();
-    EXPECT_TRUE (Until ([] { return API_GetParam ("_plugin_turned") == 3; }, 5));
+    // Again until it counts: a press is ignored while the windows are held up.
+    EXPECT_TRUE (Until ([] { return API_GetParam ("_plugin_turned") == 3 || (Button()->triggerClick(), false); }));
 
     auto& plugins = *Globals().plugins;
     EXPECT_TRUE (plugins.Call (plugin, "Turn", ""));

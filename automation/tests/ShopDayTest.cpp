@@ -209,7 +209,9 @@ TEST_F (Operator, StopsWithAClickFromEveryState)
     Exit();
     program.folder.write ("profiles/Test/Expr.txt", "#OnStart\nmsg('Close the door')\n");
     program.Start ({});
-    const std::string cut = "G91 G1 X300 F60", startCut = "startcode " + cut, closeDoor = "xdotool sleep 1 key Return sleep 0.3";
+    const std::string cut = "G91 G1 X300 F60", startCut = "startcode " + cut, closeDoor = "xdotool sleep 1 key Return sleep 0.3",
+                      holdJogKey = "xdotool keyup Right keyup ctrl mousemove 1150 103 click 1 sleep 0.3 "
+                                   "keydown ctrl keydown Right sleep 0.5";
     ASSERT_NO_FATAL_FAILURE (Open ("M0\n" + cut));
     const struct
     {
@@ -228,7 +230,7 @@ TEST_F (Operator, StopsWithAClickFromEveryState)
         {"a message of the program", {"startcode (msg,Look)\n" + cut}},
         {"a dialog of the program", {"startcode #<a>=1\n(dlgname,T)\n(dlg,A,param=a)\n(dlgshow)\n" + cut}},
         {"a jog by an expression", {"evaluate jog(0,1,0,0)"}},
-        {"a jog key that is held", {"xdotool mousemove 1150 103 click 1 sleep 0.3 keydown ctrl keydown Right"}},
+        {"a jog key that is held", {holdJogKey}},
         {"a start that asks first", {"start"}},
         {"a halt", {"start", closeDoor}},
         {"a command at a halt", {"start", closeDoor, startCut}},
@@ -237,7 +239,8 @@ TEST_F (Operator, StopsWithAClickFromEveryState)
     {
         if (step.rfind ("xdotool", 0) != 0)
             return Ask (step) != "0";
-        return Run (step) && (step != closeDoor || Ask ("ispause") == "1"); // a box that has only just opened stays
+        return Run (step) && (step != closeDoor || Ask ("ispause") == "1") && // a box that has only just opened stays
+               (step != holdJogKey || Ask ("isidle") == "0");                 // held-up windows ignore the press
     };
     for (const Place button : {stop, emergencyStop})
         for (const auto& entry : cases)

@@ -263,7 +263,7 @@ TEST_F (CommandsTest, WhileATapIsInWorkTheSpindlesButtonsOnlySwitchItOff)
 {
     constexpr CommandID start = 350, pause = 352;
     Settings().spindleSync = 2;
-    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G21 G91 M3 S3000\nG4 P0.5\nG33.1 Z-5 K0.2")));
+    ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G21 G91 M3 S3000\nG4 P0.5\nG33.1 Z-5 K0.05")));
     ASSERT_TRUE (Until ([] { return machine().GetMotorPositionAxis (2) < -0.5; }));
     EXPECT_FALSE (Run (Command::spindleCCW)); // the tap would go on into the hole
     ASSERT_TRUE (Run (pause));

@@ -411,10 +411,13 @@ TEST_F (MainWindowTest, EachEdgeFollowsTheMouse)
     window().setBounds (500, 200, 800, 600);
     UntilHandled();
     std::string moves = "mousemove 501 500 mousedown 1";
-    for (const int x : {480, 400, 300, 200, 300, 400})
+    for (const int x : {480, 400, 300, 200, 300, 350})
         moves += " mousemove " + std::to_string (x) + " 500 sleep 0.02";
-    ASSERT_TRUE (Type (moves + " sleep 0.5 mouseup 1"));
-    EXPECT_EQ (window().getBounds(), juce::Rectangle<int> (399, 200, 901, 600));
+    ASSERT_TRUE (Type (moves));
+    const juce::Rectangle<int> expected (349, 200, 951, 600);
+    Until ([&] { return window().getBounds() == expected; }, 5); // moves that are handled after the release don't count
+    ASSERT_TRUE (Type ("sleep 0.5 mouseup 1"));
+    EXPECT_EQ (window().getBounds(), expected);
 }
 
 // A window manager may put other windows behind one that fills the display, unless it knows which window stands on which.
@@ -792,7 +795,7 @@ TEST_F (MainWindowTest, AJogBeginsWithThePressOfItsKeyAndNotWithCtrlOrAlt)
             EXPECT_FALSE (Until (isJogging, untilItRepeats));
             ASSERT_TRUE (Type ("keyup Down"));
             Wait (0.1);
-            ASSERT_TRUE (Type ("keydown Down"));
+            ASSERT_TRUE (UntilPressesCount() && Type ("keydown Down"));
             EXPECT_TRUE (Until (isJogging, 5));
             ASSERT_TRUE (Type ("keyup Down keyup ctrl"));
             EXPECT_TRUE (UntilIdle());

@@ -26,6 +26,7 @@ protected:
             press (juce::KeyPress::deleteKey, 0);
         for (const auto character : text)
             press (int (character), character);
+        ASSERT_TRUE (UntilPressesCount());
         press (juce::KeyPress::returnKey, '\r');
         ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() == nullptr; }));
     }

@@ -218,8 +218,7 @@ TEST_F (Widgets, AMessageBoxLeavesTheCorner)
     box.setVisible (true);
     const auto place = box.getPosition();
     box.setTopLeftPosition (0, 0);
-    Wait (0.3);
-    EXPECT_EQ (box.getPosition(), place);
+    EXPECT_TRUE (Until ([&] { return box.getPosition() == place; }));
 }
 
 TEST_F (Widgets, SlidersSnapAndReadNumbers)
