@@ -420,7 +420,7 @@ std::vector<FunctionHelp> GetFunctionHelp()
     // These three have no row: they choose themselves which of their arguments are evaluated (FunctionTerm.cpp).
     std::vector<FunctionHelp> list = {
         {"if", "condition, then [, else]", "evaluates the second when the condition is not 0, else the third"},
-        {"for", "start, condition, step, body", "evaluates body and step as long as the condition is 1, at most 99 times"},
+        {"for", "start, condition, step, body", "evaluates body and step as long as the condition is 1 or more, at most 99 times"},
         {"exec", "x, ...", "evaluates one after the other; gives the last"}};
     for (const auto& row : rows)
     {
