@@ -11,8 +11,8 @@ using PolyArray = std::vector<std::unique_ptr<Poly>>;
 
 constexpr double touching = 0.0005; // between the ends of lines that meet; in mm or the drawing's unit
 
-// Polylines, the single ones behind a lock. Passes over all take it at most to store their result: nobody else may use the list
-// meanwhile. Long ones end early when `stop` says so.
+// A list of polylines. Its lock guards the access to single ones. A pass over the whole list works without the lock, so nobody
+// else may use the list meanwhile. Long passes end early when `stop` says so.
 class PolyList
 {
 public:

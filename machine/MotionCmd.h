@@ -240,7 +240,7 @@ struct THCTriggerData
     int32_t value;
 };
 
-/** What a comment of the program asks for. Motion comes to rest at all from CommentClearPoints to CommentDialog (NeedsStop). */
+/** What a comment of the program asks for. At those from CommentClearPoints to CommentDialog the machine stops (NeedsStop). */
 enum CommentKind : int32_t
 {
     CommentClearLog = 1,

@@ -41,7 +41,8 @@ enum BootFlags : uint8_t
     Finished = 2
 };
 
-// p2 of requests to the boot loader of the second generation. Another one is revertToFirstGeneration; the rest means nothing.
+// p2 of requests to the boot loader of the second generation, beside revertToFirstGeneration. What `unknown` does is not known;
+// every other number means nothing.
 constexpr uint16_t data = 60, unknown = 169, open = 183;
 // and to the first generation
 constexpr uint16_t firstHello = 0, firstOpen = 0xE700, firstReady = 0x3400, firstData = 0x6700;

@@ -28,10 +28,10 @@ inline bool IsTrueValue (double value)
 
 enum class NumberStyle
 {
-    ForReading, // six decimals, always without zeros at the end
+    ForReading, // six decimals; never with zeros at the end
     ForNames    // three decimals
 };
-// displayForm: 0 as an integer, -2 as hexadecimal, above 0 with that many decimals. Otherwise the style has its own.
+// displayForm: 0 as an integer, -2 as hexadecimal, above 0 with that many decimals, else with those of the style.
 void AppendValue (std::string& text, double value, int displayForm, NumberStyle style);
 
 std::string GCodeText (double codeTimesTen); // G33.1

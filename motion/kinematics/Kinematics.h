@@ -9,7 +9,7 @@
 
 class KinematicsBase;
 
-// Nothing calls the conversions yet: each motor moves the axis of its name, whatever the settings say.
+// Nothing calls the conversions yet: each axis has its own motors, whatever type the settings name.
 
 /**
     One kinematics type: its id, name and parameters, with their current values. The types register themselves as static

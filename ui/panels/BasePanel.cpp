@@ -266,7 +266,7 @@ void Comp_BasePanel::resized()
 void Comp_BasePanel::LayOutValues (juce::Rectangle<int> area)
 {
     constexpr int iconSide = 38;
-    constexpr int letterEnd = 26; // the letter of an axis: no number covers it
+    constexpr int letterEnd = 26; // a number begins after the letter of its axis
     const int height = Comp_BasePanel::GetPreferredHeight();
     captionButton.setBounds (area.getX() + 3, area.getY() + height / 2 - iconSide / 2, iconSide, iconSide);
 
