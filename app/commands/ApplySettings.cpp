@@ -239,7 +239,7 @@ void CommandsCls::ChangeSettings (const std::function<void (SettingsStruct&)>& c
     globals.stateManager->Start (s.uiRefreshRate);
 }
 
-bool CommandsCls::ApplySettingsFile (const juce::File& file, bool temporary)
+bool CommandsCls::ApplySettingsFile (const juce::File& file, bool temporary, const juce::PropertySet* connection)
 {
     if (IsControllerRunning() || threadHandler.GetThreadCount() != 0 || ! SettingsUtilsCls().Load (file))
         return false;
@@ -250,6 +250,9 @@ bool CommandsCls::ApplySettingsFile (const juce::File& file, bool temporary)
         {
             const int x = s.displaySetX, y = s.displaySetY, w = s.displaySetW, h = s.displaySetH;
             Globals().LoadSettingsFile (file);
+            for (const auto& row : SettingsTable())
+                if (connection != nullptr && juce::String (row.key).startsWith ("connection"))
+                    row.Load (*connection, s);
             s.displaySetX = x;
             s.displaySetY = y;
             s.displaySetW = w;

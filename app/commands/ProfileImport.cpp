@@ -169,11 +169,13 @@ bool CommandsCls::file_ProfileImport (const juce::File& file)
     auto& state = globals.program->state;
     if (! state.SaveChangedTables()) // now, not over the tables of the archive
         return false;
+    SettingsUtilsCls own; // the archive may name the controller of another machine, which nobody here watches
+    own.Load (globals.GetSettingsFile());
     if (! import.Write())
         return refuse (Translate ("Error saving file.") + "\n" + import.GetFailed());
 
     ReadKeyFile();
-    if (! ApplySettingsFile (globals.GetSettingsFile(), false))
+    if (! ApplySettingsFile (globals.GetSettingsFile(), false, &own))
     {
         import.Undo();
         ReadKeyFile();

@@ -5,7 +5,9 @@
 #include "app/commands/UserDefined.h"
 #include "app/core/Password.h"
 #include "core/TextConvert.h"
+#include "devices/discovery/ControllerList.h"
 #include "interpreter/run/Program.h"
+#include "testsupport/FakeNetwork.h"
 #include "testsupport/FullDisk.h"
 #include "testsupport/HttpServer.h"
 #include "testsupport/SimMachine.h"
@@ -263,6 +265,30 @@ TEST_F (FilesTest, AnImportedProfileCountsAtOnce)
     ASSERT_TRUE (UntilIdle());
     EXPECT_GT (machine().GetMotorPositionAxis (0), 4.9);
     EXPECT_LT (machine().GetMotorPositionAxis (0), 30);
+}
+
+// Nobody watches the machine that the archive comes from.
+TEST_F (FilesTest, AnImportedProfileDrivesNoOtherMachine)
+{
+    FakeDevice device;
+    FakeNetwork network{device};
+    const juce::File archive (folder.file ("a.zip")), first (folder.file ("first.settings"));
+    auto& s = Settings();
+    s.connectionPrimaryDevice = int (ConnectionType::Net) << 16 | int (DeviceModel::Cirra);
+    s.connectionPrimarySerial = 1234;
+    s.connectionPrimaryIP = int (FakeNetwork::address);
+    s.connectionPrimaryPort = network.GetPort();
+    ASSERT_TRUE (Globals().SaveSettingsFile (first));
+    Pack (archive, {{"Settings.settings", first.loadFileAsString()}});
+
+    s.connectionPrimaryDevice = 0;
+    s.connectionPrimarySerial = 77;
+    ASSERT_TRUE (Globals().SaveSettings());
+    s.connectionPrimarySerial = 88; // for now other settings are open
+    ASSERT_TRUE (commands().file_ProfileImport (archive));
+    EXPECT_EQ (s.connectionPrimaryDevice, 0);
+    EXPECT_EQ (s.connectionPrimarySerial, 77);
+    EXPECT_TRUE (device.GetWriteOrder().empty()) << "not even for a moment";
 }
 
 TEST_F (FilesTest, OtherSettingsApplyAtOnceButNeverDuringARun)
