@@ -36,7 +36,9 @@ bool CommandsCls::machine_ControllerReconnect()
 
 static constexpr int restartTime = 1000; // ms
 
-/** A device without a connection is looked for on USB. */
+/**
+    A device without a connection is looked for on USB. Another machine's stays as it is; a boot loader may not tell its number.
+*/
 bool CommandsCls::machine_ControllerReset()
 {
     const int kind = machine().GetControllerKind();
@@ -50,7 +52,8 @@ bool CommandsCls::machine_ControllerReset()
     else if (kind == ControllerCls::KindDummy)
     {
         uint32_t found = 0;
-        if (const auto device = ctrlOpenUsb (DeviceIdentity::vendorId, DeviceIdentity::productId, 0, {}, found))
+        const auto device = ctrlOpenUsb (DeviceIdentity::vendorId, DeviceIdentity::productId, 0, {}, found);
+        if (device != nullptr && (device->BootLoader || int (device->Serial) == Settings().connectionPrimarySerial))
             result = ctrlReset (*device);
     }
     if (result == CtrlAccepted)
