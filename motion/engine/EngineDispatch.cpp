@@ -45,9 +45,8 @@ bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, con
         SendOther (sourceIndex, *record, position);
     }
 
-    if (sourceIndex != lastSourceIndex && ! machine.CtrlHasSourceIndex())
+    if (sourceIndex >= 0 && std::exchange (lastSourceIndex, sourceIndex) != sourceIndex && ! machine.CtrlHasSourceIndex())
         machine.GetStatus().sourceIndex = sourceIndex;
-    lastSourceIndex = sourceIndex;
     return work.dispatchError.empty();
 }
 

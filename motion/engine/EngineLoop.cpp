@@ -222,6 +222,10 @@ void MotionEngineCls::TrackExecution()
         foreignIndex = -1;
     else
         index = -1;
+    // A wrong one would release records that the planner still uses.
+    const auto placeOf = [this] (int i) { return queue.WrapIndex (i - queue.GetReleaseIndex()); };
+    if (index >= 0 && (queue.GetItem (index) == nullptr || placeOf (index) > placeOf (lastSourceIndex)))
+        index = executedIndex;
     spindle.isTapping = planner->IsTapping();
     spindle.isThreading = planner->IsThreading();
     TrackTurning();

@@ -349,7 +349,7 @@ private:
     Live<bool> runEnded; // ReportRunEnd hasn't told it yet
 
     std::vector<MotionCmd::Data> unsentSwitches; // for the next controller, of runs that ended as theirs was lost
-    int lastSourceIndex = -1;                    // of the record that was sent last
+    int lastSourceIndex = -1;                    // of the record that was sent last; the operator's commands have none
     int executedIndex = -1;                      // of the record that the controller has reported last
     int foreignIndex = -1;                       // reported before anything was sent on this connection: none of our records
     int switches = 0;                            // spindle and coolant, as the buttons last knew them

@@ -107,6 +107,35 @@ TEST_F (DispatchTest, MovesCarryTheirKindAndOnlyProgramsTheirLine)
     EXPECT_EQ (controller->GetCalls ("Move").back().line, -1);
 }
 
+// The planner still uses the records that seem to have been executed.
+TEST_F (DispatchTest, AWrongNumberOfTheCommandInWorkDoesNoHarm)
+{
+    struct Confused : ScriptedController
+    {
+        explicit Confused (MachineStateCls& m) : ScriptedController (m), machine (m) {}
+        bool HasSourceIndex() override { return true; }
+        bool CmdMove (int source, int line, const int32_t* steps, const int16_t* play, uint8_t flags, float speed,
+                      float acceleration) override
+        {
+            constexpr int ahead = 2;
+            isWrong = ! isWrong;
+            machine.GetStatus().sourceIndex = isWrong ? source + ahead : source;
+            return ScriptedController::CmdMove (source, line, steps, play, flags, speed, acceleration);
+        }
+        MachineStateCls& machine;
+        bool isWrong = false;
+    };
+    auto driver = std::make_unique<Confused> (world.machine);
+    controller = driver.get();
+    world.Connect (std::move (driver));
+    juce::String code ("G21 G90 F6000\n");
+    for (int x = 1; x <= 100; ++x)
+        code << "G1 X" << x << "\n";
+    ASSERT_TRUE (world.Run (code));
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (controller->GetCalls ("Move").back().steps[0], 10000);
+}
+
 TEST_F (DispatchTest, TheOperatorHearsThatNobodyTakesUpTheBacklash)
 {
     world.settings.motorBacklashType = 1;
