@@ -143,7 +143,7 @@ Comp_BasePanel::Comp_BasePanel (int frameStyle)
     {
         label->setFont (GetValueFont());
         label->setJustificationType (juce::Justification::bottomRight);
-        label->setMinimumHorizontalScale (0.3f); // narrow digits rather than half a number
+        label->setMinimumHorizontalScale (0.2f); // narrow digits rather than half a number
         label->addMouseListener (this, false);
         addChildComponent (label);
     }
