@@ -77,6 +77,7 @@ private:
     bool Finish (int result);
     bool IsSilent() const;
     int CheckClock();
+    int CheckSerial();
     bool WaitForSlot (bool isImmediate);
     template <typename Request>
     bool Send (bool isImmediate, Request request, double time = 0.0);
@@ -130,6 +131,7 @@ private:
 
     std::unique_ptr<CtrlContext> link;
     double lastStatusTime = 0.0; // ms
+    double lastSerialTime = 0.0; // ms, when the device was last asked who it is
     bool estopActive = false;    // in the last report
     bool estopSent = false;      // since that report
     MpgSpeed mpgSpeed;

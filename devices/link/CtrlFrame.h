@@ -33,6 +33,12 @@ struct CtrlFrame
     uint8_t CalcChecksum() const;
 };
 
+/**
+    A device takes a request with the id of the one before it for a repeated one, whoever has sent that. So searches, which ask
+    every device, use the ids from 1 to this one, and a connected program the others.
+*/
+constexpr uint8_t ctrlLastSearchId = 15;
+
 /** The device codes of second-generation controllers; 4 is the first generation. */
 enum CtrlDeviceCode : uint32_t
 {

@@ -6,11 +6,12 @@ using namespace CtrlCommand;
 
 // ---- Answers ----
 
-/** An answer that was lost can't be asked for again, but a read can. */
+/** An answer that was lost can't be asked for again, but a read can. What the device tells only once must not be lost. */
 static int read (CtrlContext& context, ReadWhat what)
 {
+    constexpr int mostAttempts = 10;
     int result = CtrlDuplicate;
-    for (int attempt = 0; attempt < 2 && result == CtrlDuplicate; ++attempt)
+    for (int attempt = 0; attempt < mostAttempts && result == CtrlDuplicate; ++attempt)
     {
         ctrlRequestInit (context, Read, 0, what);
         result = ctrlTransact (context);

@@ -43,8 +43,16 @@ TEST (PkDiscovery, AnswersHaveTwoForms)
 TEST (NetEnumTest, AsksByEachAdapter)
 {
     const int arrived = socket (AF_INET, SOCK_RAW | SOCK_CLOEXEC, IPPROTO_UDP);
-    NetEnumCls (4357, 0).Ask();
-    constexpr ssize_t headers = 20 + 8;
-    EXPECT_EQ (recv (arrived, nullptr, 0, MSG_DONTWAIT | MSG_TRUNC), headers + ssize_t (sizeof (CtrlFrame)));
+    constexpr size_t headers = 20 + 8;
+    uint8_t packet[headers + sizeof (CtrlFrame)];
+    const auto& id = packet[headers + offsetof (CtrlFrame, id)];
+    NetEnumCls search (4357, 0);
+    for (int i = 0, lastId = 0; i <= ctrlLastSearchId; ++i)
+    {
+        search.Ask();
+        ASSERT_EQ (recv (arrived, packet, sizeof (packet), MSG_DONTWAIT | MSG_TRUNC), ssize_t (sizeof (packet)));
+        EXPECT_NE (std::exchange (lastId, id), id);
+        EXPECT_TRUE (id >= 1 && id <= ctrlLastSearchId) << lastId;
+    }
     close (arrived);
 }
