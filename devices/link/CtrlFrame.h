@@ -34,8 +34,8 @@ struct CtrlFrame
 };
 
 /**
-    A device takes a request with the id of the one before it for a repeated one, whoever has sent that. So searches, which ask
-    every device, use the ids from 1 to this one, and a connected program the others.
+    A device takes a request with the id of the one before it for a repeated one, whoever has sent that. So a program that only
+    looks for devices uses the ids from 1 to this one, and a program that is connected uses the others.
 */
 constexpr uint8_t ctrlLastSearchId = 15;
 
