@@ -156,7 +156,8 @@ void Form_Settings::resized()
     for (auto* button : {&cancelButton, &okButton})
         button->setBounds (buttons.removeFromRight (80).reduced (5));
     list.setBounds (area.removeFromLeft (180));
-    list.scrollToEnsureRowIsOnscreen (list.getSelectedRow());
+    if (! list.getBounds().isEmpty()) // else the pages before the chosen one would be scrolled out of sight
+        list.scrollToEnsureRowIsOnscreen (list.getSelectedRow());
     area.removeFromLeft (Settings().uiGap);
     viewport.setBounds (area);
     if (page != nullptr)
