@@ -516,6 +516,13 @@ void FakeDevice::LosePower()
     lastSpeed = 0;
 }
 
+void FakeDevice::ReplaceBy (uint32_t serial)
+{
+    LosePower();
+    const Guard guard (lock);
+    info.Serial = serial;
+}
+
 void FakeDevice::SetRefusing (bool on)
 {
     const Guard guard (lock);

@@ -45,6 +45,8 @@ public:
     void WaitUntilAsked();
     /** Its power fails for a moment: it has forgotten everything. */
     void LosePower();
+    /** Another device, just switched on, answers in its place. */
+    void ReplaceBy (uint32_t serial);
     /** Refuses everything. */
     void SetRefusing (bool on);
     /** Its own news: values for parameters, or a probe's positions. */

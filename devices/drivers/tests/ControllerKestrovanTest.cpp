@@ -717,12 +717,11 @@ TEST_F (ControllerKestrovanTest, ASecondDeviceWithTheSameAddressIsLeftAlone)
         Open();
         for (int x = 0; works && x < 1500; x += 7)
             ASSERT_TRUE (MoveX (x));
-        device.LosePower();
-        device.info.Serial = 4321;
+        device.ReplaceBy (4321);
         for (int i = 0; i < (works ? 1 : 10) && driver.Poll (0); ++i)
             Clock::Sleep (100.0);
         EXPECT_FALSE (driver.IsOpen()) << works;
-        device.info.Serial = 1234;
+        device.ReplaceBy (1234);
     }
 }
 

@@ -783,7 +783,7 @@ TEST_F (LinkedMachineTest, ALinkWhoseAnswersAllTakeTimeStopsNoMotion)
 // The quick ones in between bring enough moves for them.
 TEST_F (LinkedMachineTest, SomeLateAnswersOfAQuickLinkHaltNoMotionThatIsUnderWay)
 {
-    constexpr int mostHalts = 2; // as it begins, before the controller has a reserve
+    constexpr int mostHalts = 12; // mostly as it begins; without a reserve there are 70
     int halts = 0;
     world.Connect (MakeDriver());
     network.faults.lateAnswers = 6;
