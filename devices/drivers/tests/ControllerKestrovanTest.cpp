@@ -328,7 +328,7 @@ TEST_F (ControllerKestrovanTest, EachContactIsToldOnABadNetwork)
     }
 }
 
-// The first answers that tell where are lost, too.
+// Both the answer that reports the contact and the first ones that tell its place are lost.
 TEST_F (ControllerKestrovanTest, EachProbedPlaceIsToldOnABadNetwork)
 {
     services.settings.deviceMaxPacket = 1;
