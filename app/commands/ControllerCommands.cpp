@@ -37,7 +37,8 @@ bool CommandsCls::machine_ControllerReconnect()
 static constexpr int restartTime = 1000; // ms
 
 /**
-    A device without a connection is looked for on USB. Another machine's stays as it is; a boot loader may not tell its number.
+    A device without a connection is looked for on USB. Only the profile's own is restarted, as another machine's may be plugged
+    in, too. A device in its boot loader may not tell its serial number, and is restarted in any case.
 */
 bool CommandsCls::machine_ControllerReset()
 {

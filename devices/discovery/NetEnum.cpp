@@ -117,8 +117,8 @@ std::vector<ControllerInfo> NetEnumCls::Ask()
     constexpr size_t mostAnswers = 500;
     constexpr int mostOfOne = 10;
     std::vector<ControllerInfo> found;
-    // Always another id, and by chance: two computers that search don't use the same ones in turn.
-    lastId = uint8_t (1 + (lastId + juce::Random::getSystemRandom().nextInt (ctrlLastSearchId - 1)) % ctrlLastSearchId);
+    // Never the same id twice in a row. It is chosen by chance, as two computers that search would use the same ids in turn.
+    lastId = uint8_t (1 + (lastId + juce::Random().nextInt (ctrlLastSearchId - 1)) % ctrlLastSearchId);
     const auto request = MakeRequest (lastId);
     Send (request);
     std::map<uint32_t, int> answersOf; // by sender: one that floods the network hides no other

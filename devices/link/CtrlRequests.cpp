@@ -6,7 +6,7 @@ using namespace CtrlCommand;
 
 // ---- Answers ----
 
-/** An answer that was lost can't be asked for again, but a read can. What the device tells only once must not be lost. */
+/** An answer that was lost can't be asked for again, but a read can: often, as the place of a contact is told only once. */
 static int read (CtrlContext& context, ReadWhat what)
 {
     constexpr int mostAttempts = 10;

@@ -222,7 +222,8 @@ void MotionEngineCls::TrackExecution()
         foreignIndex = -1;
     else
         index = -1;
-    // A wrong one would release records that the planner still uses.
+    // An index that isn't in the queue, or lies after the record that was sent last, is wrong. It would release records that the
+    // planner still uses.
     const auto placeOf = [this] (int i) { return queue.WrapIndex (i - queue.GetReleaseIndex()); };
     if (index >= 0 && (queue.GetItem (index) == nullptr || placeOf (index) > placeOf (lastSourceIndex)))
         index = executedIndex;

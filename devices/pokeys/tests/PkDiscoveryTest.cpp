@@ -39,7 +39,8 @@ TEST (PkDiscovery, AnswersHaveTwoForms)
     EXPECT_TRUE (pkDiscoverNet (100).empty());
 }
 
-// This network has no default route, like a cable between controller and computer.
+// This network has no default route, like a cable between controller and computer. A controller would take a question with the id
+// of the one before for a repeated one, and the other ids are those of connected programs.
 TEST (NetEnumTest, AsksByEachAdapter)
 {
     const int arrived = socket (AF_INET, SOCK_RAW | SOCK_CLOEXEC, IPPROTO_UDP);
