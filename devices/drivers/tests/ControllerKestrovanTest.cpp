@@ -4,6 +4,7 @@
 #include "devices/drivers/MpgSpeed.h"
 #include "devices/drivers/tests/DriverFixture.h"
 #include "devices/link/Payload.h"
+#include "machine/MotionCmd.h"
 #include "testsupport/FakeNetwork.h"
 
 #include <gtest/gtest.h>
@@ -723,6 +724,27 @@ TEST_F (ControllerKestrovanTest, ASecondDeviceWithTheSameAddressIsLeftAlone)
         EXPECT_FALSE (driver.IsOpen()) << works;
         device.ReplaceBy (1234);
     }
+}
+
+// The controller has nothing to do as soon as it has switched the power for the next dot, and that dot can't wait for a question.
+TEST_F (ControllerKestrovanTest, ALaserIsAskedWhoItIsOnlyWhenItStandsElsewhere)
+{
+    const auto burn = [this] (int first)
+    {
+        for (int x = first; x < first + 30 && MoveX (x) && driver.FlushMoves(); ++x)
+        {
+            Clock::Sleep (20.0);
+            driver.CmdSpindleCmd (7, 3, MotionCmd::SetSpindleSpeed, false, float (x));
+        }
+    };
+    Open();
+    const auto lastQuestion = device.GetLast (CtrlCommand::Read).id;
+    burn (1);
+    EXPECT_EQ (device.GetPosition()[0], 30);
+    EXPECT_EQ (device.GetLast (CtrlCommand::Read).id, lastQuestion);
+    device.ReplaceBy (4321);
+    burn (31);
+    EXPECT_FALSE (driver.IsOpen());
 }
 
 TEST_F (ControllerKestrovanTest, OnlyOneProgramMovesTheMachineRealTime)
