@@ -11,6 +11,7 @@ ProgramCheck::ProgramCheck (bool fromMachine) : folders (Globals().program->subs
     {
         Globals().machineState->UpdateModalState (&state);
         options.kind = Interpreter::RunKind::Command;
+        options.loopTime = 100; // the operator waits for the machine to move
     }
     else
     {

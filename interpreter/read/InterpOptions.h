@@ -21,7 +21,7 @@ struct InterpOptions
     int lineLimit = 0;              // lines read; 0 = no limit, for all three
     int timeLimit = 0;              // seconds
     int loopLimit = 0;              // repetitions, jumps and restarts
-    int loopTime = 0;               // milliseconds that a program is read before loopLimit ends its loops
+    int loopTime = 0;               // milliseconds, or half of lineLimit, that a program is read before loopLimit ends its loops
     double runTimeCorrection = 1.0; // weight of the feed-rate estimate in the run time
     double arcTolerance = 0.5;      // of drawn arcs
     bool reportUndefinedMCodes = true;

@@ -263,10 +263,12 @@ void LineParseCls::JumpBack (OWordBlock& block)
     frames.GetCurrent()->currentLine = block.line - 1;
 }
 
+// Half of the lines are kept for what follows the loop: a fast computer would read them all before the time is over.
 bool LineParseCls::HitsLoopLimit (int count)
 {
-    const bool hit =
-        options.loopLimit > 0 && count >= options.loopLimit && Clock::Milliseconds() - startTimeMs >= options.loopTime;
+    const bool counts =
+        Clock::Milliseconds() - startTimeMs >= options.loopTime || (options.lineLimit > 0 && linesRead > options.lineLimit / 2);
+    const bool hit = options.loopLimit > 0 && count >= options.loopLimit && counts;
     loopLimitHits += hit ? 1 : 0;
     return hit;
 }

@@ -75,8 +75,12 @@ TEST (ProgramFlow, LongLoopsRunToTheirEndBeforeTheLimitCounts)
     runner.options.loopTime = 60000;
     for (const char* loop : {"o1 while [#1 LT 360]\n#1 = [#1 + 1]\no1 endwhile\n", "N1 #1 = [#1 + 1]\nIF [#1 LT 360] GOTO 1\n"})
         EXPECT_EQ (runner.Run (loop + std::string ("G0 X#1")), "X360 Y0;") << loop;
-    runner.options.loopTime = 20;
-    EXPECT_EQ (runner.Run ("o1 while [1]\no1 endwhile\nG0 X5"), "X5 Y0;");
+    for (const bool isFast : {false, true}) // the computer
+    {
+        runner.options.loopTime = isFast ? 60000 : 20;
+        runner.options.lineLimit = isFast ? 1000 : 0;
+        EXPECT_EQ (runner.Run ("o1 while [1]\no1 endwhile\nG0 X5"), "X5 Y0;") << isFast;
+    }
 }
 
 TEST (ProgramFlow, ErrorsOfLines)
