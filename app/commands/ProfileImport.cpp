@@ -183,7 +183,14 @@ bool CommandsCls::file_ProfileImport (const juce::File& file)
     }
     // Otherwise the next run saves the old ones over them.
     if (const auto parameters = globals.GetProfileFolder().getChildFile ("Parameters.txt"); import.Holds (parameters))
+    {
+        const ModalValues before = state;
         state.ReadParameterFile (toWide (parameters.getFullPathName()));
+        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+        if (before.currentTool != 0 && before.currentTool != state.currentTool) // it is still in the spindle
+            state.Take<ToolValues> (before);
+        state.MachineToWork();
+    }
     if (! import.GetDamaged().isEmpty())
         globals.PostWarning (Translate ("These files of the profile are damaged and were not imported:") + "\n" +
                              import.GetDamaged().joinIntoString ("\n"));

@@ -273,10 +273,11 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
     const bool opened = file != nullptr;
     bool bound = opened || missing, empty = opened;
     bool damaged = opened && endsInsideLine (wideToUtf8 (path));
-    ModalValues left; // the defaults: a file without lines for the offset means that there is none
+    ModalValues left; // the defaults: a file without lines for the tool or its offset means that there is none
     if (opened)
     {
         const Guard guard (lock);
+        currentTool = left.currentTool;
         toolOffsetOn = left.toolOffsetOn;
         toolOffset = left.toolOffset;
     }

@@ -97,6 +97,33 @@ TEST_F (FilesTest, AProfileIsExportedAndComesBack)
     EXPECT_FALSE (Profile ("Data").exists());
 }
 
+TEST_F (FilesTest, AnImportLeavesTheToolInTheSpindle)
+{
+    constexpr double length = 30.0, lengthInArchive = 20.0;
+    const char* withTool = "_current_tool 1.0\n_tooloff 1.0\n_tooloff_z 20.0\n";
+    const struct
+    {
+        const char* parameters; // of the archive
+        int tool, toolAfterwards;
+        double lengthAfterwards;
+    } cases[] = {{withTool, 2, 2, length},
+                 {"_workoff_x 1.0\n", 2, 2, length},
+                 {withTool, 1, 1, lengthInArchive},
+                 {withTool, 0, 1, lengthInArchive}}; // a new profile
+    const juce::File archive (folder.file ("a.zip"));
+    auto& state = Globals().program->state;
+    for (const auto& c : cases)
+    {
+        Pack (archive, {{"Settings.settings", "<Settings/>"}, {"Parameters.txt", c.parameters}});
+        state.currentTool = c.tool;
+        state.toolOffsetOn = true;
+        state.toolOffset.Z = length;
+        ASSERT_TRUE (commands().file_ProfileImport (archive));
+        EXPECT_EQ (state.currentTool, c.toolAfterwards) << c.parameters << c.tool;
+        EXPECT_EQ (state.toolOffset.Z, c.lengthAfterwards) << c.parameters << c.tool;
+    }
+}
+
 TEST_F (FilesTest, AnArchiveLacksNoFileInSilenceAndHoldsNoPassword)
 {
     Profile ("Settings.unreadable.settings").replaceWithText ("<Settings><password>5e8848"); // as it was cut off
