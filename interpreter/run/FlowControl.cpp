@@ -266,9 +266,9 @@ void LineParseCls::JumpBack (OWordBlock& block)
 // Half of the lines are kept for what follows the loop: a fast computer would read them all before the time is over.
 bool LineParseCls::HitsLoopLimit (int count)
 {
-    const bool counts =
+    const bool isLong =
         Clock::Milliseconds() - startTimeMs >= options.loopTime || (options.lineLimit > 0 && linesRead > options.lineLimit / 2);
-    const bool hit = options.loopLimit > 0 && count >= options.loopLimit && counts;
+    const bool hit = options.loopLimit > 0 && count >= options.loopLimit && isLong;
     loopLimitHits += hit ? 1 : 0;
     return hit;
 }
