@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "core/FileWorker.h"
 #include "core/Files.h"
 #include "core/Permission.h"
 
@@ -55,12 +56,23 @@ const std::vector<FileKind>& fileKinds()
 }
 // clang-format on
 
+/** The profile's folder when the wanted ones are missing or don't answer, as on a computer that sleeps. */
 juce::File startFolder (const juce::File& start, bool lastFolder)
 {
-    auto folder = start.existsAsFile() ? start.getParentDirectory() : start;
-    if (! folder.isDirectory() && lastFolder && Settings().fileLastOpen[0] != 0)
-        folder = juce::File (juce::String (Settings().fileLastOpen)).getParentDirectory();
-    return folder.isDirectory() ? folder : Globals().GetProfileFolder();
+    constexpr double patience = 500; // ms
+    const auto profile = Globals().GetProfileFolder();
+    const auto found = std::make_shared<juce::File> (profile);
+    FileWorker asks;
+    asks.Add (
+        [=, last = juce::String (lastFolder ? Settings().fileLastOpen : L"")]
+        {
+            auto folder = start.existsAsFile() ? start.getParentDirectory() : start;
+            if (! folder.isDirectory() && last.isNotEmpty())
+                folder = juce::File (last).getParentDirectory();
+            if (folder.isDirectory())
+                *found = folder;
+        });
+    return asks.Wait (patience) ? *found : profile;
 }
 
 bool mayReplace (const juce::File& file)
