@@ -33,6 +33,7 @@ public:
     void LoadLinesUtf8 (const Kestrovan::StringList& lines, const std::string& newName);
     long LoadCallback (LineCallbackCls* provider);
     int CopyFrom (const LineListCls* other);
+    void TakeFrom (LineListCls& other); // leaves it empty
 
     // Why the last file load gave -1, for the user.
     std::string GetLoadError() const;

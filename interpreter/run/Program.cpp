@@ -1,6 +1,7 @@
 #include "interpreter/run/Program.h"
 
 #include "core/Clock.h"
+#include "core/FileWorker.h"
 #include "core/ThreadHandler.h"
 #include "interpreter/state/StateServices.h"
 #include "machine/MachineStateProvider.h"
@@ -218,9 +219,23 @@ bool ProgramCls::LoadFromFile (Handler* handler, Callback* signal, InterpreterPo
     StartWorker (
         [=]
         {
-            const int result = lines.LoadFile (path);
+            // A file on a computer that sleeps may never answer. Another thread reads it, so that the load can be given up.
+            const auto file = std::make_shared<LineListCls>();
+            const auto result = std::make_shared<int> (0);
+            FileWorker reader;
+            reader.Add ([=] { *result = file->LoadFile (path); });
+            LoadHandler load (handler, stopping);
+            constexpr double onlyAsk = -1.0;
+            while (! reader.Wait (10.0))
+            {
+                if (load.ThreadProgress (std::this_thread::get_id(), onlyAsk))
+                    continue;
+                status = InterpEndedEarly;
+                return 0;
+            }
+            lines.TakeFrom (*file);
             TakeLines();
-            if (result < 0)
+            if (*result < 0)
                 Refuse (lines.GetLoadError(), consumer);
             else
                 LoadINT (handler, consumer, fromMachine, true);

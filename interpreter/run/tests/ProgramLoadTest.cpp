@@ -4,6 +4,7 @@
 #include "interpreter/run/Program.h"
 #include "interpreter/run/tests/ScriptRunner.h"
 #include "interpreter/state/tests/StateTestServices.h"
+#include "testsupport/HangingFile.h"
 #include "testsupport/StubMachine.h"
 
 #include <condition_variable>
@@ -96,6 +97,26 @@ TEST (ProgramLoad, VerifiesDrawsAndMeasures)
     EXPECT_TRUE (f.program.Load (nullptr, &f.signal, &f.path, false, false));
     EXPECT_EQ (f.signal.Next(), 0x8001);
     EXPECT_EQ (f.path.calls, "RBE-1");
+}
+
+TEST (ProgramLoad, AFileThatDoesNotAnswerCanBeGivenUp)
+{
+    TempFolder folder;
+    Fixture f;
+    const auto path = folder.write ("a.gcode", "G0 X1\n");
+    Kestrovan::ThreadHandler handler;
+    {
+        const HangingFile hanging (path);
+        ASSERT_TRUE (f.program.LoadFromFile (&handler, &f.signal, &f.path, false, std::wstring (path.begin(), path.end())));
+        while (handler.GetThreadCount() == 0)
+            std::this_thread::yield();
+        handler.Abort();
+        EXPECT_EQ (f.signal.Next(), 0);
+        EXPECT_EQ (f.program.status, 2);
+        EXPECT_EQ (f.LoadText ("G0 X2\nX3\n"), 1);
+    }
+    std::this_thread::sleep_for (std::chrono::milliseconds (100)); // now it answers
+    EXPECT_EQ (f.program.lines.GetLineCount(), 2);
 }
 
 TEST (ProgramLoad, ARedrawFollowsSubprogramFilesAsTheLoadDid)
