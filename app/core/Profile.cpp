@@ -77,8 +77,11 @@ void ProfileCls::SelectProfile (const juce::StringArray& arguments)
         profileName = defaults.size() == 1 ? defaults[0].getFileNameWithoutExtension() : juce::String ("Default");
     }
 
+    // The profile may be on a disk that is mounted later. So that this run doesn't replace it, nothing can be saved here.
+    if (GetProfileFolder().createDirectory().failed() && separator >= 0)
+        profilesFolder = "/dev/null" + profilesFolder;
+
     const auto folder = GetProfileFolder();
-    folder.createDirectory();
     for (const auto* name : {"Scripts", "UserGen", "UserCmd"})
         if (! folder.getChildFile (name).exists())
             folder.getChildFile (name).createDirectory();

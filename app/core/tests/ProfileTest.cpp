@@ -1,6 +1,7 @@
 #include "app/core/Profile.h"
 #include "testsupport/TempFolder.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 // All below a folder of its own, so that no profile is made beside the program.
@@ -40,4 +41,22 @@ TEST (Profile, IsChosenByTheArguments)
     profile.SelectProfile ({"-p", below ("One")});
     EXPECT_EQ (profile.GetProfileFolder().getFullPathName(), below ("Host"));
     start.setAsCurrentWorkingDirectory();
+}
+
+TEST (Profile, OneWhoseDiskIsMountedLaterIsNotReplaced)
+{
+    const TempFolder folder;
+    const juce::File start = juce::File::getCurrentWorkingDirectory();
+    std::filesystem::create_symlink (folder.file ("disk"), folder.file ("nas")); // leads nowhere yet
+    SettingsStruct settings;
+    ProfileCls profile (settings);
+    profile.SelectProfile ({"-p", juce::String (folder.file ("nas")) + "/Lathe"});
+    start.setAsCurrentWorkingDirectory();
+    EXPECT_FALSE (profile.LoadSettings() || profile.settingsWritable);
+
+    const juce::File stored (folder.file ("disk/Lathe/Settings.settings"));
+    ASSERT_TRUE (stored.create());
+    EXPECT_FALSE (profile.SaveSettings());
+    EXPECT_EQ (stored.getSize(), 0);
+    EXPECT_EQ (profile.profileName, "Lathe");
 }
