@@ -341,7 +341,10 @@ void MotionEngineCls::ApplyOption (int sourceIndex, const MotionCmd::Data& recor
             break;
         case MotionCmd::OptionSpeedOverride: machine.SetSpeedOverrideEnabled (on); break;
         case MotionCmd::OptionSpindleOverride: machine.SetSpindleOverrideEnabled (on); break;
-        case MotionCmd::OptionPause: machine.SetPauseEnabled (on); break;
+        case MotionCmd::OptionPause:
+            machine.SetPauseEnabled (on);
+            pauseTaken = ! on;
+            break;
         case MotionCmd::OptionDevice:
             work.thcMoved = work.thcMoved || machine.IsThcEnabled();
             machine.CtrlOption (sourceIndex, record.line, option.value > 0, option.flag2 != 0, option.rate);

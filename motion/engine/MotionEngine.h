@@ -306,6 +306,7 @@ private:
 
     std::shared_ptr<DialogLink> dialogs;
     bool dialogWait = false; // a dialog of the run in work was open when this pass began
+    bool pauseTaken = false; // by M53 P0, not by the operator
 
     Live<int64_t> connectTime; // of the controller that the loop last saw
     bool ran = false;          // a program or command has run since the engine was last idle

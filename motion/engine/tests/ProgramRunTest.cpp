@@ -390,6 +390,23 @@ TEST_F (ProgramRunTest, AtAHaltAndAfterItsEndFIsPerMinuteAndOnlyTheEndAllowsPaus
     }
 }
 
+TEST_F (ProgramRunTest, PauseIsAllowedAgainWhenAStopFollowsM53AtOnce)
+{
+    world.ConnectSimulator();
+    world.Load ("G21 G90 G0 X0\nG1 X1 F300\nM53 P0\nX2\nM2\n");
+    for (const bool byOperator : {false, true})
+    {
+        ASSERT_TRUE (world.Start());
+        if (byOperator)
+            world.machine.SetPauseEnabled (false);
+        else
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! world.machine.IsPauseEnabled(); }));
+        world.engine.RequestStop();
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_NE (world.machine.IsPauseEnabled(), byOperator);
+    }
+}
+
 // The next Start would begin it at its first line. What the text hasn't come to, or would have put back, holds for no line of it.
 TEST_F (ProgramRunTest, ATextThatFailsAtAHaltLeavesTheProgramThere)
 {
