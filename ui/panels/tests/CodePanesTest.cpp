@@ -237,6 +237,13 @@ TEST_F (CodePanesTest, ACheckFindsTheFirstErrorAndCanBeAborted)
                "");
     EXPECT_TRUE (run ("").isNotEmpty());
 
+    // Typed lines: the check ends a long loop early, so it can't know where the arc begins.
+    check.Start ("o1 sub\n#1 = 0\no2 while [#1 LT 9999999]\n#1 = [#1 + 1]\no2 endwhile\nG0 X[#1 / 999999.9] Y0\no1 endsub\n"
+                 "o1 call\nG2 X-10 Y0 I-10 F900\n",
+                 true, [&] (const juce::String& text) { error = text; });
+    EXPECT_TRUE (Until ([&] { return ! check.IsRunning(); }));
+    EXPECT_EQ (error, "");
+
     auto& limits = Globals().program->loadOptions;
     limits.loopLimit = limits.lineLimit = limits.timeLimit = 0;
     error = "untouched";
