@@ -315,6 +315,7 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
     EXPECT_TRUE (Until ([] { return API_InfoMotorPosition (1) == 3; })) << "it may go on";
 
     // The script's own stop doesn't count, nor does a stop that is in force already.
+    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
     EXPECT_TRUE (RunScript ("kestrovan.stop(); kestrovan.estop (1); kestrovan.estop (0); kestrovan.evaluate ('stop()')\n"
                             "kestrovan.cmdExec (996); kestrovan.result (1)"))
         << Log();
@@ -326,7 +327,7 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
         << Log();
     EXPECT_EQ (value, 2);
     // Nor do the stops of two of its threads at a time, or of a script that it waits for.
-    EXPECT_TRUE (RunScript ("def late(): kestrovan.evaluate ('sleep(0.2);stop()')\n"
+    EXPECT_TRUE (RunScript ("def late(): kestrovan.evaluate ('sleep(0.5);stop()')\n"
                             "watcher = threading.Thread (target=late)\n"
                             "watcher.start(); time.sleep (0.1); kestrovan.stop(); watcher.join()\n"
                             "kestrovan.startCode ('G4 P0')\n"
