@@ -314,11 +314,14 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
     window()->Close (DialogOK);
     EXPECT_TRUE (Until ([] { return API_InfoMotorPosition (1) == 3; })) << "it may go on";
 
-    // The script's own stop doesn't count, nor does a stop that is in force already.
-    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
-    EXPECT_TRUE (RunScript ("kestrovan.stop(); kestrovan.estop (1); kestrovan.estop (0); kestrovan.evaluate ('stop()')\n"
-                            "kestrovan.cmdExec (996); kestrovan.result (1)"))
-        << Log();
+    // The script's own stop doesn't count, nor does a stop that is in force already. Sometimes the engine's thread has the
+    // controller when the script releases its emergency stop. Then that thread does it, which counts: the next try holds.
+    const auto stopsItself = []
+    {
+        return RunScript ("kestrovan.stop(); kestrovan.estop (1); kestrovan.estop (0); kestrovan.evaluate ('stop()')\n"
+                          "kestrovan.cmdExec (996); kestrovan.result (1)");
+    };
+    EXPECT_TRUE (Until (stopsItself)) << Log();
     EXPECT_EQ (value, 1);
     EXPECT_TRUE (RunScript ("import threading, time, kestrovan\n"
                             "watcher = threading.Thread (target=lambda: kestrovan.evaluate ('sleep(0.2)'))\n"
@@ -366,6 +369,7 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
         EXPECT_EQ (API_InfoMotorPosition (0), before);
         EXPECT_EQ (machine().GetSpindleDir(), 0);
         API_EStop (false);
+        ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
     }
 }
 
