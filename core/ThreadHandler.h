@@ -18,8 +18,8 @@ public:
     virtual ~ThreadHandler() = default;
 
     /**
-        Called by a worker: 100 at its start (amount of work unknown), then the fraction done (0 to 1), 0 at its end.
-        False: give up. An override returns what this one returns.
+        Called by a worker: 100 at its start (amount of work unknown), then the fraction done (0 to 1), 0 at its end. A negative
+        number only asks. False: give up. An override returns what this one returns.
     */
     virtual bool ThreadProgress (std::thread::id thread, double progress);
 
