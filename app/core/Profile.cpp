@@ -77,7 +77,7 @@ void ProfileCls::SelectProfile (const juce::StringArray& arguments)
         profileName = defaults.size() == 1 ? defaults[0].getFileNameWithoutExtension() : juce::String ("Default");
     }
 
-    // The profile may be on a disk that is mounted later. So that this run doesn't replace it, nothing can be saved here.
+    // The profile may be on a disk that is mounted later. This run must not replace it: below /dev/null nothing is saved.
     if (GetProfileFolder().createDirectory().failed() && separator >= 0)
         profilesFolder = "/dev/null" + profilesFolder;
 
