@@ -18,10 +18,11 @@ public:
     virtual ~ThreadHandler() = default;
 
     /**
-        Called by a worker: 100 at its start (amount of work unknown), then the fraction done (0 to 1), 0 at its end. A negative
-        number only asks. False: give up. An override returns what this one returns.
+        Called by a worker: 100 at its start (amount of work unknown), then the fraction done (0 to 1), 0 at its end.
+        False: give up. An override returns what this one returns.
     */
     virtual bool ThreadProgress (std::thread::id thread, double progress);
+    static constexpr double onlyAsk = -1.0; // in place of the progress: reports none
 
     void RegisterThread (std::thread::id thread);
     /** The last one that leaves clears the abort request. */

@@ -116,8 +116,7 @@ void PythonCls::SetWorker (const Worker& newWorker)
 
 static bool isAborted (ThreadHandler& handler, std::thread::id thread)
 {
-    constexpr double onlyAsk = -1.0;
-    return ! handler.ThreadProgress (thread, onlyAsk);
+    return ! handler.ThreadProgress (thread, ThreadHandler::onlyAsk);
 }
 
 void PythonCls::ObeyAbort()

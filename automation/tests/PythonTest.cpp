@@ -314,8 +314,8 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
     window()->Close (DialogOK);
     EXPECT_TRUE (Until ([] { return API_InfoMotorPosition (1) == 3; })) << "it may go on";
 
-    // The script's own stop doesn't count, nor does a stop that is in force already. Sometimes the engine's thread has the
-    // controller when the script releases its emergency stop. Then that thread does it, which counts: the next try holds.
+    // The script's own stop doesn't count, nor does a stop that is in force already. But when the engine's thread holds the
+    // controller, that thread releases the script's emergency stop, and this counts as somebody else's stop: try again then.
     const auto stopsItself = []
     {
         return RunScript ("kestrovan.stop(); kestrovan.estop (1); kestrovan.estop (0); kestrovan.evaluate ('stop()')\n"

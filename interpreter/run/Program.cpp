@@ -225,14 +225,12 @@ bool ProgramCls::LoadFromFile (Handler* handler, Callback* signal, InterpreterPo
             FileWorker reader;
             reader.Add ([=] { *result = file->LoadFile (path); });
             LoadHandler load (handler, stopping);
-            constexpr double onlyAsk = -1.0;
             while (! reader.Wait (10.0))
-            {
-                if (load.ThreadProgress (std::this_thread::get_id(), onlyAsk))
-                    continue;
-                status = InterpEndedEarly;
-                return 0;
-            }
+                if (! load.ThreadProgress (std::this_thread::get_id(), Handler::onlyAsk))
+                {
+                    status = InterpEndedEarly;
+                    return 0;
+                }
             lines.TakeFrom (*file);
             TakeLines();
             if (*result < 0)

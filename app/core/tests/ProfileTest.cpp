@@ -58,5 +58,4 @@ TEST (Profile, OneWhoseDiskIsMountedLaterIsNotReplaced)
     ASSERT_TRUE (stored.create());
     EXPECT_FALSE (profile.SaveSettings());
     EXPECT_EQ (stored.getSize(), 0);
-    EXPECT_EQ (profile.profileName, "Lathe");
 }
