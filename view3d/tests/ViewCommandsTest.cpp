@@ -47,6 +47,17 @@ TEST_F (ViewCommandsTest, BringTheirPointIntoTheMiddle)
     }
 }
 
+TEST_F (ViewCommandsTest, ZoomPartShowsALathesPart)
+{
+    constexpr float half = juce::MathConstants<float>::pi;
+    view().SetSceneOffset (half / 2, half, half / 2);
+    view().SetSceneScale (1, 1, 1);
+    ASSERT_TRUE (Load ("G21 G90 F6000\nG1 X0 Z0\nX20 Z-100\nM2\n"));
+    ASSERT_TRUE (Run (Command::topView));
+    ASSERT_TRUE (Run (Command::zoomPart));
+    EXPECT_NEAR (std::abs (FromMiddle (20, 0, -100).x), context().GetCamera().viewportHeight / 4, 2); // it fills half of the view
+}
+
 TEST_F (ViewCommandsTest, FollowingThePositionKeepsThePicture)
 {
     ASSERT_TRUE (Run (Command::perspectiveView));
