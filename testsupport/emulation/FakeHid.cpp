@@ -78,6 +78,7 @@ void FakeHid::Unplug()
 bool FakeHid::Handle (UMockdevIoctlClient* client)
 {
     constexpr int setFeature = 6, getFeature = 7;
+    constexpr int featureLength = 8; // its number and seven bytes
     const auto request = umockdev_ioctl_client_get_request (client);
     if (_IOC_TYPE (request) != 'H')
         return false;
@@ -98,7 +99,7 @@ bool FakeHid::Handle (UMockdevIoctlClient* client)
         const std::lock_guard<std::mutex> guard (lock);
         features.insert (features.end(), data->data, data->data + length);
     }
-    return completeIoctl (client, 0, length);
+    return completeIoctl (client, 0, std::min (length, featureLength));
 }
 
 void FakeHid::Report (std::vector<uint8_t> bytes)

@@ -226,6 +226,19 @@ TEST_F (PendantTest, TheDisplayShowsWhatTheWheelDoes)
     EXPECT_EQ (device.GetFeatures().size(), 8u);
 }
 
+TEST (Pendant, MayHaveAnInterfaceOfItsOwnForTheDisplay)
+{
+    HidWorld hid;
+    FakeHid keys (vendor, 0xeb91), screen (vendor, 0xeb91, FakeHid::WithDisplay);
+    const auto pendant = HidMpg_HB04B::Create (hid);
+    ASSERT_NE (pendant, nullptr);
+    EXPECT_TRUE (pendant->UpdateDisplay());
+    EXPECT_EQ (screen.GetFeatures().size(), 72u);
+    keys.Report ({4, 0, 5, 0, step2, x, 0});
+    EXPECT_EQ (pendant->Process (patience, {}), 64);
+    EXPECT_EQ (hid.pressed, std::vector<int>{5});
+}
+
 TEST (OlderPendant, ShowsTheMachinesPosition)
 {
     HidWorld hid;
