@@ -40,6 +40,8 @@ public:
     virtual double GetPatience (const CtrlContext& context) const = 0;
     virtual Sent Send (const CtrlContext& context) = 0;
     virtual Got Receive (CtrlContext& context, double waitMs) = 0;
+
+    int disturbances = 0; // attempts of this exchange that failed because the cable was disturbed
 };
 
 /**

@@ -73,6 +73,7 @@ static int exchange (CtrlContext& context, bool readAnswer)
     context.Request.id = ++context.RequestId;
     context.Request.checksum = context.Request.CalcChecksum();
     const auto maySend = std::exchange (context.MaySend, nullptr);
+    context.Link->disturbances = 0;
     const double start = Clock::Milliseconds();
     for (int send = 0; send < context.Link->GetMaxSends (context); ++send)
     {

@@ -70,3 +70,22 @@ TEST_P (UsbController, RunsMoves)
     device.SetSilent (true);
     EXPECT_EQ (ctrlTransact (*context), CtrlNoAnswer);
 }
+
+// A spindle's inverter disturbs the cable, and transfers fail at once.
+TEST (UsbControllerTest, OutlastsADisturbanceOnTheCable)
+{
+    FakeDevice device (CtrlCirra);
+    FakeUsb usb (device, "0003009.00001234");
+    DriverServices services;
+    services.settings.UpdateDerived();
+    services.settings.motorMaxDeceleration[0] = 50000.0; // the first move may have its full speed
+    const auto driver = BuildController (services, ConnectionType::Usb, DeviceModel::Cirra, 1234, 0, 0);
+    ASSERT_TRUE (driver->Open());
+
+    const int32_t target[9] = {3};
+    usb.Disturb (30.0);
+    EXPECT_TRUE (driver->CmdMove (1, 1, target, nullptr, 18, 5.0f, 25.0f) && driver->FlushMoves());
+    usb.Disturb (30.0);
+    EXPECT_TRUE (driver->CmdEStop (true));
+    EXPECT_GT (device.GetEStopTime(), 0.0);
+}

@@ -1,5 +1,6 @@
 #include "testsupport/emulation/FakeUsb.h"
 
+#include "core/Clock.h"
 #include "devices/link/DeviceIdentity.h"
 #include "testsupport/emulation/Emulation.h"
 
@@ -19,6 +20,7 @@ struct Port
     FakeUsb::Identity identity;
     FrameAnswerer respond;
     std::vector<uint8_t> answer;
+    std::atomic<double> disturbedUntil{0.0};
     std::deque<Data*> done;
     Data* waiting = nullptr; // a read that nothing has come for
 
@@ -78,6 +80,8 @@ private:
         auto* bytes = buffer->data;
         if (urb.type == USBDEVFS_URB_TYPE_CONTROL)
             Finish (data, Describe (bytes));
+        else if (Clock::Milliseconds() < disturbedUntil)
+            Finish (data, 0, -EPROTO);
         else if (urb.endpoint == identity.endpoint)
         {
             answer = respond ({bytes, bytes + urb.buffer_length});
@@ -159,4 +163,9 @@ void FakeUsb::SetSerialText (const std::string& serialText)
 {
     const std::lock_guard<std::mutex> guard (bed->port.lock);
     bed->port.identity.serialText = serialText;
+}
+
+void FakeUsb::Disturb (double milliseconds)
+{
+    bed->port.disturbedUntil = Clock::Milliseconds() + milliseconds;
 }

@@ -26,6 +26,8 @@ public:
     ~FakeUsb();
     /** It comes back as something else. */
     void SetSerialText (const std::string& serialText);
+    /** From now on, no frame gets through in either direction for this time. */
+    void Disturb (double milliseconds);
 
 private:
     struct Bed;
