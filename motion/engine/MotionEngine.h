@@ -175,6 +175,7 @@ private:
     // The loop (EngineLoop.cpp)
     void Pass();
     void Poll();
+    void TellOfLimitSwitch();
     bool HandleNewConnection();
     void PassJogRunning();
     void PassProgramRunning();
@@ -338,6 +339,7 @@ private:
     };
     Spindle spindle;
     std::atomic<bool> hasStatus{false}; // the status line tells something about pausing
+    bool toldOfLimitSwitch = false;     // the status line tells of one, until the next run
 
     RecordModes recordModes; // of the run in work
     ModalValues savedTool;

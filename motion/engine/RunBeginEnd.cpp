@@ -111,6 +111,8 @@ void MotionEngineCls::BeginRun()
     }
     if (begun)
     {
+        if (std::exchange (toldOfLimitSwitch, false))
+            services.SetStatusText ({});
         SetRunMode (isJog ? JogRunning : ProgramRunning);
         return;
     }
