@@ -26,8 +26,9 @@ public:
     /** None: the device is silent. */
     std::optional<CtrlFrame> Answer (const CtrlFrame& request);
 
-    // ---- Its surroundings, in steps ----
+    // ---- Its surroundings, in steps. What is wired to it acts as the program has set its inputs. ----
 
+    /** What the probe touches; its wire is at input 1. */
     void SetSurface (int64_t z);
     /** direction 1 or -1: active from there on. pin counts from 1. */
     void AddLimitSwitch (int axis, int direction, int64_t steps, int pin);
@@ -35,8 +36,8 @@ public:
     /** The error input, as from the alarm of a drive. */
     void SetError (bool on);
     void TurnHandwheel (int counts);
-    void PressJogInputs (uint32_t inputs);
-    void SetInputs (uint32_t inputs);
+    void PressJogInputs (uint32_t pressed);
+    void SetInputs (uint32_t on);
     /** How fast the spindle's speed changes. */
     void SetSpindleRamp (double rpmPerMs);
     /** Plugged out, or switched off. */
@@ -101,6 +102,9 @@ private:
     bool Queue (const CtrlFrame& frame);
     bool Execute (const CtrlFrame& frame, CtrlFrame& answer);
     void FillStatus (CtrlFrame& answer);
+    template <typename Value>
+    Value GetSetting (int block, size_t offset);
+    void ReadWires();
     void SetEStop (bool& source, bool on);
     void Reply (const CtrlFrame& frame);
 
@@ -124,7 +128,7 @@ private:
     int64_t moves = 0;
     double estopTime = 0.0;
     int estopId = -1;
-    bool estopAsked = false, estopPressed = false;
+    bool estopAsked = false, estopPressed = false, estopByLimit = false;
 
     float lastSpindle = 0.0f;  // rpm, as it was switched on last; less than 0 counter-clockwise
     double spindleRamp = 10.0; // rpm in a ms
@@ -138,6 +142,8 @@ private:
         int pin;
     };
     std::vector<LimitSwitch> switches;
+    bool buttonPressed = false, hasError = false;
+    uint32_t inputs = 0, jogInputs = 0;
 
     int lastId = -1;
     bool answerLost = false; // the last answer did not arrive, and its news must be told again

@@ -32,7 +32,7 @@ struct ControllerRunRealTime : testing::Test
         { return "<" + name + ">" + juce::String (value) + "</" + name + ">"; };
         return key ("connectionPrimaryDevice", CombinedDeviceCode (ConnectionType::Net, DeviceModel::Cirra)) +
                key ("connectionPrimarySerial", 1234) + key ("connectionPrimaryIP", (int) FakeNetwork::address) +
-               key ("connectionPrimaryPort", network.GetPort());
+               key ("connectionPrimaryPort", network.GetPort()) + key ("eStopEnabled", 1) + key ("probePin0", 1);
     }
 
     static std::string Ask (const std::string& request) { return PipeTransact (request + "\n", true); }

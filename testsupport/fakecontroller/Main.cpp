@@ -3,6 +3,8 @@
 // computers. On this one the list needs the same port: close the program, and write into the profile's Settings.settings
 // connectionPrimaryDevice 268501041, connectionPrimarySerial 1234, connectionPrimaryPort 4357, and connectionPrimaryIP 16777343,
 // which is 127.0.0.1.
+// What is wired to it acts as File/Settings ... say: at Input/Output enable the EStop Pin, at Probe & Measure choose input 1, and
+// at Limit Switches the inputs 1 to 3 for X, Y and Z.
 // It obeys the words that it reads, each with a number:
 
 #include "devices/link/CtrlFrame.h"
