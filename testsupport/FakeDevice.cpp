@@ -162,7 +162,7 @@ void FakeDevice::Measure()
     status.CtrlSpindleValue = (int32_t) std::lround (countsPerTurn * spindleTurns);
 }
 
-/** A byte, or another value, of a block of settings that was written. */
+/** A value in a block of settings; 0 as long as the program hasn't written this block. */
 template <typename Value>
 Value FakeDevice::GetSetting (int block, size_t offset)
 {
@@ -177,7 +177,7 @@ static bool isOn (uint32_t inputs, int pin)
     return pin > 0 && (inputs >> (pin - 1) & 1u) != 0;
 }
 
-/** What lies at its inputs acts as its settings say. */
+/** What is wired to the inputs acts as the settings say. */
 void FakeDevice::ReadWires()
 {
     const auto placeOf = [this] (size_t axis) { return position[axis] + origin[axis]; };
@@ -194,7 +194,7 @@ void FakeDevice::ReadWires()
     for (size_t i = 0; i < 18; ++i)
         limitStops = limitStops || isOn (limits & GetSetting<uint16_t> (5, 2), GetSetting<uint8_t> (10, i));
     limitStops = limitStops && (status.Flags & CtrlStatus::LimitsDisabled) == 0;
-    const auto acts = [this] (bool on, size_t enable) // its Invert lies after Enable
+    const auto acts = [this] (bool on, size_t enable) // the byte after Enable is Invert
     { return GetSetting<uint8_t> (7, enable) != 0 && on != (GetSetting<uint8_t> (7, enable + 1) != 0); };
     if (limitStops != estopByLimit)
         SetEStop (estopByLimit, limitStops);

@@ -76,7 +76,7 @@ void MotionEngineCls::Poll()
         TurnSpindle();
 }
 
-/** The switch may be free again when somebody looks why the machine stands. */
+/** The text stays until the next run: when somebody looks why the machine stands, the switch may be free again. */
 void MotionEngineCls::TellOfLimitSwitch()
 {
     if (toldOfLimitSwitch || GetAbortState() < EStopRequested || ! machine.IsLimitsEnabled())

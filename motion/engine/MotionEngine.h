@@ -339,7 +339,7 @@ private:
     };
     Spindle spindle;
     std::atomic<bool> hasStatus{false}; // the status line tells something about pausing
-    bool toldOfLimitSwitch = false;     // the status line tells of one, until the next run
+    bool toldOfLimitSwitch = false;     // the status line names a limit switch, until the next run
 
     RecordModes recordModes; // of the run in work
     ModalValues savedTool;
