@@ -134,9 +134,11 @@ int CommandsCls::RunPressed (CommandID id, CommandArgsStruct* args)
     if (done != 0 && id == Command::start && ui != nullptr && hasKeys)
         ui->TakeFocus(); // the typing is over, and the next key may have to pause
     const bool setsZero = id >= Command::machinePositionMenu && item->path.contains ("To Zero");
-    const bool isRefused = done == 0 && IsControllerRunning();
-    if (setsZero)
-        globals.SetStatusText (isRefused ? Translate ("The axes still move: no zero was set.") : juce::String());
+    const auto refusal = Translate ("The axes still move: no zero was set.");
+    if (setsZero && done == 0 && IsControllerRunning())
+        globals.SetStatusText (refusal);
+    else if (setsZero && ui != nullptr && ui->GetStatusText() == refusal)
+        globals.SetStatusText ({});
     return done;
 }
 

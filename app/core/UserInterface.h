@@ -12,6 +12,7 @@ public:
     virtual ~UserInterface() = default;
 
     virtual void SetStatusText (const juce::String& text) = 0;
+    virtual juce::String GetStatusText() const = 0;
     virtual void SetProgressText (const juce::String& text) = 0;
     virtual void SetProgramProgress (double progress) = 0;
     virtual double* ProgramProgressRef() = 0;

@@ -93,7 +93,7 @@ public:
         while (Interpreter::TextFile::readLine (file, line))
         {
             Entry record;
-            if (Interpreter::TextFile::isText (line) && record.ParseLine (line))
+            if (Interpreter::TextFile::isText (line) && record.ParseLine (Interpreter::TextFile::toUtf8 (line)))
             {
                 Store (record);
                 ++count;

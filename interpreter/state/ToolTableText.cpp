@@ -67,8 +67,7 @@ void addName (std::string& line, const char* key, const char* const* names, int 
 int indexOfName (const std::string& text, const char* const* names, int count)
 {
     std::string name = text;
-    trimRightChars (name, "\r\n");
-    trimChars (name, "\" ");
+    trimChars (name, "\" \t\r\n");
     for (int i = 1; i < count; ++i)
         if (compareNoCase (name, names[i]) == 0)
             return i;
@@ -197,6 +196,7 @@ bool ToolTableEntry::ParseLine (const std::string& text)
         name.erase (std::min (name.find_first_of ("\r\n"), name.size()));
         words.erase (semicolon);
     }
+    TextFile::tidyWords (words);
 
     for (char* cursor = words.data(); cursor != nullptr;)
     {

@@ -28,6 +28,7 @@ public:
     void filesDropped (const juce::StringArray& files, int x, int y) override;
 
     void SetStatusText (const juce::String& text) { status.setText (text, juce::dontSendNotification); }
+    juce::String GetStatusText() const { return status.getText(); }
     void SetProgressText (const juce::String& text);
     void SetLock (bool lock);
     void ProgramCompleted();

@@ -36,6 +36,7 @@ public:
     std::unique_ptr<juce::ComponentTraverser> createKeyboardFocusTraverser() override { return nullptr; }
 
     void SetStatusText (const juce::String& text) override { form->SetStatusText (text); }
+    juce::String GetStatusText() const override { return form->GetStatusText(); }
     void SetProgressText (const juce::String& text) override { form->SetProgressText (text); }
     void SetProgramProgress (double progress) override { form->GetProgress() = progress; }
     double* ProgramProgressRef() override { return &form->GetProgress(); }

@@ -211,6 +211,23 @@ TEST_F (MainWindowTest, StopButtonsWorkAtOnceAfterNewSettings)
     EXPECT_TRUE (UntilIdle());
 }
 
+TEST_F (MainWindowTest, OnlyTheTextOfARefusedZeroGoesWithTheNextZero)
+{
+    ASSERT_TRUE (Load ("G1 X200 F100\n"));
+    ASSERT_TRUE (Run (Command::start));
+    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    commands().ExecutePressed (Command::workXYToZero);
+    EXPECT_EQ (window().GetStatusText(), "The axes still move: no zero was set.");
+    ASSERT_TRUE (Run (Command::stop));
+    ASSERT_TRUE (UntilIdle());
+    commands().ExecutePressed (Command::workXYToZero);
+    EXPECT_EQ (window().GetStatusText(), "");
+    ASSERT_TRUE (UntilIdle());
+    window().SetStatusText ("Another text");
+    commands().ExecutePressed (Command::workXYToZero);
+    EXPECT_EQ (window().GetStatusText(), "Another text");
+}
+
 TEST_F (MainWindowTest, StopButtonsWorkBesideAFileDialog)
 {
     int open = 0, blocked = 0;
