@@ -7,7 +7,6 @@
 
 using Kestrovan::Poly;
 using Kestrovan::PolyList;
-using Kestrovan::touching;
 using Kestrovan::Vertex;
 
 namespace

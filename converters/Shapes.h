@@ -49,7 +49,8 @@ public:
     // What repeats or prepares a job (Loops, StepDown, InterpolateArcs, Smooth, UseUVW) is the converter's to carry out.
     ImportCADData options;
     bool writeXYZ = true, writeABC = false, writeUVW = false;
-    Kestrovan::PolyList::Stop stop; // asked for every polyline; what it ends gives false
+    double touching = Kestrovan::touching; // how far apart the ends of joined lines may be, in the layers' units
+    Kestrovan::PolyList::Stop stop;        // asked for every polyline; what it ends gives false
 
     void SetOutput (Interpreter::LineListCls* program) { output = program; }
 

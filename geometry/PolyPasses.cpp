@@ -206,7 +206,14 @@ bool PolyList::Join (double tolerance, const Stop& stop)
     }
     for (auto& poly : results)
         if (isClosed (*poly))
-            poly->GetLastVertex()->position = poly->GetFirstVertex()->position;
+        {
+            const auto& start = poly->GetFirstVertex()->position;
+            auto& last = *poly->GetLastVertex();
+            if (last.IsArc() && ! last.position.IsEqualTol (start, touching)) // moved, its end would have another radius
+                poly->AddVertex (new Vertex (start));
+            else
+                last.position = start;
+        }
 
     const juce::ScopedWriteLock guard (lock);
     polys = std::move (results);

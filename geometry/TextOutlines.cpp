@@ -125,6 +125,9 @@ void PolyList::PathToPolys (PolyArray& target, const juce::Path& path, const POS
                 if (! (current == start) && ! open)
                     addVertex (start);
                 current = start;
+                isBegun = false;
+                if (! target.back()->HasLength()) // an invisible mark, as in the u of DejaVu Sans
+                    target.back()->Clear();
                 break;
             default: break;
         }

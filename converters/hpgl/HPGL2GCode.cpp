@@ -50,6 +50,7 @@ bool HPGL2GCode::Read()
     if (! ReadSource (text))
         return false;
     next = std::min (text.find ("IN"), text.size());
+    shapes.touching = 1.5 * mmPerUnit; // positions are whole units, so the end of an arc may miss the next line by one
     constexpr int stepsBetweenReports = 4096;
     for (int steps = 0; next < text.size(); ++steps)
     {

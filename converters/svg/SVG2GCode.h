@@ -63,6 +63,7 @@ private:
 
     std::map<juce::String, const juce::XmlElement*> named; // by their ids
     std::map<const juce::XmlElement*, double> pieces;      // elements and, roughly, points, those of what they use included
+    int nextArea = 0;                                      // in the layer: its edge may follow as a shape of its own
     bool drawsUnseen = false;                              // shapes without any paint too
     double curvesLength = 0;                               // of all that were added
     SvgStyles css;                                         // of all style elements, which may follow what they style

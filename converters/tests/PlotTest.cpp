@@ -50,6 +50,9 @@ TEST (PlotTest, Commands)
         {"IN;RA100,50;", "G00 X0.0 Y0.0|G01 Y1.25|G01 X2.5|G01 Y0.0|G01 X0.0|"},
         {"IN;PM0;PD100,0,100,100;PM2;EP;", "G00 X0.0 Y0.0|G01 X2.5|G01 Y2.5|"},
         {"IN;AA100,0,90;PD200,-100;", "G00 X2.5 Y-2.5|G01 X5.0|"},
+        // Ends that miss the next line, or the start, by less than two units
+        {"IN;PU0,0;PD40,0;PU41,1;PD41,9;", "G00 X0.0 Y0.0|G01 X1.0|G01 X1.025 Y0.025|G01 Y0.225|"},
+        {"IN;PU28,28;PD0,0,40,0;AA0,0,45;", "G00 X0.7 Y0.7|G01 X0.0 Y0.0|G01 X1.0|G03 X0.707107 Y0.707107 I-1.0|G01 X0.7 Y0.7|"},
         {"IN;PM0;PD100,0;PM1;PU200,0;AA200,100,180;PD300,200;PM2;EP;", "G00 X0.0 Y0.0|G01 X2.5|G00 X5.0 Y5.0|G01 X7.5|"},
     };
     for (const auto& c : cases)
