@@ -199,10 +199,10 @@ std::string NameValueCls::GetText (int n) const
         const auto found = entries.find (std::to_string ((long long) n + i));
         if (found == entries.end())
             continue;
-        const int code = toElement (found->second.value);
+        const char code = char (std::llround (found->second.value)); // bytes from 128 on are held as 4294967168 and up
         if (code == 0)
             break;
-        text += char (code);
+        text += code;
     }
     return text;
 }
