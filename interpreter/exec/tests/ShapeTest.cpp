@@ -90,7 +90,7 @@ TEST (Shapes, TextsBecomeOutlines)
     const juce::ScopedJuceInitialiser_GUI toolkit; // this is the message thread
     ProgramRunner runner;
     ASSERT_EQ (runner.Run ("(arrchr,1050,ü)\nG6.2 H2 P1050 Q20 X100"), -1) << runner.errors.GetText (true);
-    ASSERT_EQ (runner.state.shapes.GetCount(), 3);
+    ASSERT_EQ (runner.state.shapes.GetCount(), 3); // the u and two dots
     POSITION low = POSITION::Same (1e9), high = POSITION::Same (-1e9);
     runner.state.shapes.ExtendBounds (low, high);
     EXPECT_GT (low.X, 99.0);
