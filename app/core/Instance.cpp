@@ -86,6 +86,7 @@ InstanceCls::~InstanceCls()
         close (socket);
         unlink ((basePath + ".socket").toRawUTF8());
     }
+    flock (lockFile, LOCK_UN); // else a process that a script has forked would keep the lock
     if (lockFile >= 0)
         close (lockFile);
 }

@@ -19,8 +19,8 @@ class ExprServices;
 }
 
 /**
-    Python inside the application. The library is opened at run time. A thread of its own starts the interpreter and ends it, and
-    any thread may run scripts meanwhile.
+    Python inside the application. The library is opened at run time. A thread of its own starts the interpreter, runs scripts, as
+    others do while it is busy, and ends the interpreter. Any thread may ask for a script.
 */
 class PythonCls : public PythonServices
 {
@@ -75,6 +75,7 @@ private:
     bool RunAndWait (const PythonScript& script, ScriptResultStruct* result);
     bool RunBeside (const PythonScript& script, ThreadHandler* handler, SignalCallback* signal);
     std::shared_ptr<ScriptRun> NewRun() const;
+    void RunCounted (const std::function<void()>& work);
     bool Execute (const PythonScript& script, const std::shared_ptr<ScriptRun>& run);
     void CountRun (int change);
 
