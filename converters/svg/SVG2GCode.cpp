@@ -302,8 +302,11 @@ bool SVG2GCode::IsSeen (const juce::Path& path, const SvgElement& element) const
     return element.HasStroke() || (element.HasFill() && ! isPaper);
 }
 
-static bool beginsWith (const Kestrovan::Poly& area, const Kestrovan::Poly& edge)
+// Only the whole edge, though the line back to its start may be missing.
+static bool isEdgeOf (const Kestrovan::Poly& area, const Kestrovan::Poly& edge)
 {
+    if (edge.GetCount() < area.GetCount() - 1)
+        return false;
     for (int i = 0; i < edge.GetCount(); ++i)
         if (! area.GetPosition (i).IsEqualTol (edge.GetPosition (i), Kestrovan::touching))
             return false;
@@ -333,7 +336,7 @@ bool SVG2GCode::Add (juce::Path path, const SvgElement& element)
         if (poly->GetCount() == 0)
             continue;
         auto* area = layer.GetPoly (nextArea);
-        if (! isFilled && area != nullptr && area->IsFilled() && beginsWith (*area, *poly))
+        if (! isFilled && area != nullptr && area->IsFilled() && isEdgeOf (*area, *poly))
         {
             area->SetWidth (stroke);
             ++nextArea;

@@ -265,6 +265,7 @@ TEST (SvgTest, TheEdgeOfAnAreaIsTheSameLine)
     EXPECT_EQ (moves (page (area + outerEdge + edge + inner + "z'/>")), moves (page (area)));
     EXPECT_NE (moves (page (area + other)), moves (page (area)));
     EXPECT_NE (moves (page (area + outerEdge + other + other)), moves (page (area + other))); // twice on purpose
+    EXPECT_NE (moves (page (area + edge + "M0 0h9'/>")), moves (page (area)));                // a line along one side
 }
 
 TEST (SvgTest, TextsStandBehindAroundOrBeforeTheirPlace)
