@@ -58,6 +58,15 @@ void PythonLibrary::Close()
     openedPath = path;
 }
 
+PythonRef runHidden (const char* code, int start)
+{
+    auto* names = py.PyModule_GetDict (py.PyImport_AddModule ("kestrovan_int"));
+    PythonRef result (py.PyRun_StringFlags (code, start, names, names, nullptr));
+    if (! result)
+        py.PyErr_Clear();
+    return result;
+}
+
 bool readText (PyObject* object, std::wstring& text)
 {
     Py_ssize_t length = 0;

@@ -121,6 +121,9 @@ inline bool isA (PyObject* object, PyTypeObject* type)
     return Py_TYPE (object) == type || py.PyType_IsSubtype (Py_TYPE (object), type) != 0;
 }
 
+// Runs code in the module kestrovan_int, which scripts don't see. Null: that failed.
+PythonRef runHidden (const char* code, int start = Py_file_input);
+
 // False, with Python's error, when this is no text or can't be one here.
 bool readText (PyObject* object, std::wstring& text);
 PyObject* newText (const juce::String& text);

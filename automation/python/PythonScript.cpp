@@ -127,7 +127,7 @@ juce::File getScriptFile()
 // files now. Pipes are left out: one could keep this thread waiting.
 static void writeOpenFiles()
 {
-    constexpr const char* code = R"(
+    runHidden (R"(
 import gc, io
 
 def write():
@@ -138,10 +138,7 @@ def write():
             except ValueError: pass # it is closed
             except OSError as error: print (file.name, error, sep=": ")
 write()
-)";
-    auto* names = py.PyModule_GetDict (py.PyImport_AddModule ("kestrovan_int"));
-    if (! PythonRef (py.PyRun_StringFlags (code, Py_file_input, names, names, nullptr)))
-        py.PyErr_Clear();
+)");
 }
 
 bool PythonScript::Run() const

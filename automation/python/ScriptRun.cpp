@@ -60,10 +60,7 @@ os.register_at_fork (after_in_child=_beginProcess)
 bool ScriptRun::FollowThreads()
 {
     auto* module = py.PyImport_AddModule ("kestrovan_int");
-    if (module == nullptr || py.PyModule_AddFunctions (module, functions) != 0)
-        return false;
-    auto* names = py.PyModule_GetDict (module);
-    return bool (PythonRef (py.PyRun_StringFlags (followThreads, Py_file_input, names, names, nullptr)));
+    return module != nullptr && py.PyModule_AddFunctions (module, functions) == 0 && runHidden (followThreads);
 }
 
 ScriptRun& ScriptRun::Current()
