@@ -21,7 +21,7 @@
 namespace Kestrovan
 {
 
-static auto& scriptThreads = *new ScriptThreads; // they never end
+static auto& scriptThreads = *new ScriptThreads; // outlives all, as its threads never end
 
 // ---- The interpreter's thread ----
 
@@ -83,6 +83,7 @@ void PythonCls::Live()
         auto* thread = py.PyEval_SaveThread();
         state = Opened;
         started.signal();
+        // Scripts run on this thread, so another one interrupts those that have to end.
         std::thread keeper (
             [this]
             {
